@@ -1,0 +1,68 @@
+# A top folder is one object library (so that the linker drops no class registration) and one
+# test program made of the *_test.cpp files beside the code. New files are picked up by themselves.
+
+set(TEST_SHARDS 4)
+
+function(add_folder_library name)
+  file(GLOB_RECURSE sources CONFIGURE_DEPENDS ${name}/*.cpp)
+  set(tests ${sources})
+  list(FILTER tests INCLUDE REGEX "_test\\.cpp$")
+  list(FILTER sources EXCLUDE REGEX "_(test|bench)\\.cpp$")
+  if(NOT sources)
+    return()
+  endif()
+  add_library(${name} OBJECT ${sources})
+  target_link_libraries(${name} PUBLIC dependencies)
+  target_precompile_headers(${name} PRIVATE ${CMAKE_SOURCE_DIR}/cmake/precompiled.h)
+  set_property(GLOBAL APPEND PROPERTY FOLDERS ${name})
+  if(tests)
+    get_property(below GLOBAL PROPERTY FOLDERS)
+    add_executable(${name}_test ${tests})
+    target_link_libraries(${name}_test PRIVATE ${below} GTest::gmock GTest::gtest_main)
+    target_precompile_headers(${name}_test PRIVATE ${CMAKE_SOURCE_DIR}/cmake/precompiled.h
+                              <gmock/gmock.h> <gtest/gtest.h>)
+    math(EXPR last "${TEST_SHARDS} - 1")
+    foreach(shard RANGE ${last})
+      add_test(NAME ${name}_${shard} COMMAND ${name}_test WORKING_DIRECTORY ${CMAKE_SOURCE_DIR})
+      set_tests_properties(${name}_${shard} PROPERTIES ENVIRONMENT
+                           "GTEST_TOTAL_SHARDS=${TEST_SHARDS};GTEST_SHARD_INDEX=${shard};GTEST_BRIEF=1")
+    endforeach()
+  endif()
+endfunction()
+
+function(add_engine_folder name)
+  add_folder_library(${name})
+endfunction()
+
+# Methods of the game's own classes can be replaced by scripts while the client runs. These flags
+# leave room for a jump at each method's entry and keep every call between .cpp files a real call.
+function(add_game_folder name)
+  add_folder_library(${name})
+  if(TARGET ${name})
+    target_compile_options(${name} PRIVATE
+      -fpatchable-function-entry=8 -falign-functions=16 -fPIC -fsemantic-interposition
+      -fno-devirtualize-speculatively -fno-ipa-icf)
+  endif()
+endfunction()
+
+function(add_program name)
+  if(EXISTS ${CMAKE_SOURCE_DIR}/${ARGV1})
+    get_property(folders GLOBAL PROPERTY FOLDERS)
+    file(GLOB sources CONFIGURE_DEPENDS ${name}/*.cpp)
+    add_executable(${name} ${sources})
+    target_link_libraries(${name} PRIVATE ${folders})
+    target_precompile_headers(${name} PRIVATE ${CMAKE_SOURCE_DIR}/cmake/precompiled.h)
+  endif()
+endfunction()
+
+function(add_benchmarks)
+  get_property(folders GLOBAL PROPERTY FOLDERS)
+  set(sources benchmark/main.cpp benchmark/compare.cpp)
+  foreach(folder ${folders})
+    file(GLOB_RECURSE found CONFIGURE_DEPENDS ${folder}/*_bench.cpp)
+    list(APPEND sources ${found})
+  endforeach()
+  add_executable(benchmarks EXCLUDE_FROM_ALL ${sources})
+  target_link_libraries(benchmarks PRIVATE ${folders})
+  target_precompile_headers(benchmarks PRIVATE ${CMAKE_SOURCE_DIR}/cmake/precompiled.h)
+endfunction()

@@ -1,0 +1,27 @@
+# Compiler, linker and sanitizer settings shared by every target.
+
+find_program(CCACHE ccache)
+if(CCACHE)
+  set(CMAKE_CXX_COMPILER_LAUNCHER
+      ${CMAKE_COMMAND} -E env CCACHE_NOHASHDIR=1 CCACHE_BASEDIR=${CMAKE_SOURCE_DIR}
+      CCACHE_SLOPPINESS=pch_defines,time_macros,include_file_mtime,include_file_ctime ${CCACHE})
+endif()
+
+find_program(MOLD mold)
+if(MOLD)
+  add_link_options(-fuse-ld=mold)
+endif()
+
+set(SANITIZE "" CACHE STRING "address, undefined, thread, or empty")
+if(SANITIZE)
+  add_compile_options(-fsanitize=${SANITIZE} -fno-omit-frame-pointer -O1)
+  add_link_options(-fsanitize=${SANITIZE})
+  if(SANITIZE MATCHES undefined)
+    add_compile_options(-fno-sanitize-recover=undefined)
+  endif()
+endif()
+
+# Battle results depend on float arithmetic that is the same on every build: no contraction.
+add_compile_options(-Wall -Wextra -Werror -Wno-pmf-conversions -ffp-contract=off
+                    -ffile-prefix-map=${CMAKE_SOURCE_DIR}/= -fdiagnostics-color=auto -g1)
+add_link_options(-rdynamic)

@@ -1,0 +1,44 @@
+#pragma once
+
+#include <string>
+
+#include "engine/base/bytes.h"
+#include "engine/object/ref.h"
+
+namespace scenix {
+
+// What comes out of bundles and packaged resources. An asset lives until its bundle is unloaded with
+// its objects, or until it is destroyed.
+class Asset : public Object {};
+
+class TextAsset final : public Asset {
+ public:
+  TextAsset() = default;
+  TextAsset(std::string name, Bytes bytes);
+
+  const Bytes& GetBytes() const noexcept { return bytes_; }
+  std::string GetText() const;
+
+ private:
+  Bytes bytes_;
+};
+
+// A record of authored fields. A game class derives from it and is registered with its fields; the
+// stored values are set before OnLoaded runs.
+class DataAsset : public Asset {
+ public:
+  virtual void OnLoaded() {}
+};
+
+// Assets that ship with the application outside of bundles, by path without extension. Main thread.
+// Absent when there is none; the same asset at every call.
+class Resources {
+ public:
+  static Ref<Asset> Load(std::string_view path);
+  template <class T>
+  static Ref<T> Load(std::string_view path) {
+    return dynamic_cast<T*>(Load(path).Get());
+  }
+};
+
+}  // namespace scenix

@@ -1,0 +1,69 @@
+#pragma once
+
+#include <cstdint>
+#include <memory>
+#include <string>
+#include <string_view>
+#include <vector>
+
+#include "engine/asset/asset.h"
+#include "engine/frame/routine.h"
+
+namespace scenix {
+
+class AssetBundle;
+
+// Loading of a bundle in the background. The bundle stays absent when its file is missing, damaged or
+// fails its checksum; one log line then names the file and the reason.
+class BundleCreateRequest : public AsyncOperation {
+ public:
+  virtual Ref<AssetBundle> GetBundle() const = 0;
+};
+
+// Loading of assets out of a bundle in the background. Stays readable after it is done.
+class BundleAssetRequest : public AsyncOperation {
+ public:
+  virtual Ref<Asset> GetAsset() const = 0;  // absent when the bundle has no such asset
+  virtual const std::vector<Ref<Asset>>& GetAllAssets() const = 0;
+};
+
+// A loaded container of assets and scenes. Main thread; the reading is done by workers, and no
+// request is ever done inside the call that starts it.
+class AssetBundle final : public Object {
+ public:
+  // `crc` 0: unchecked. `offset`: where the container begins in the file.
+  static std::shared_ptr<BundleCreateRequest> LoadFromFileAsync(std::string_view path, uint32_t crc = 0,
+                                                                uint64_t offset = 0);
+  static std::shared_ptr<BundleCreateRequest> LoadFromMemoryAsync(Bytes content, uint32_t crc = 0);
+
+  // In the order of packing. For scene bundles the scene paths are the content.
+  const std::vector<std::string>& GetAssetNames() const noexcept { return assetNames_; }
+  const std::vector<std::string>& GetScenePaths() const noexcept { return scenePaths_; }
+
+  // A null type takes any asset.
+  Ref<Asset> LoadAsset(std::string_view name, const Class* type = nullptr);
+  std::vector<Ref<Asset>> LoadAllAssets();
+  std::shared_ptr<BundleAssetRequest> LoadAssetAsync(std::string_view name, const Class* type = nullptr);
+  std::shared_ptr<BundleAssetRequest> LoadAllAssetsAsync();
+
+  // Ends the bundle, with `allObjects` also every asset loaded from it, at once. Copies stay.
+  void Unload(bool allObjects);
+  static void UnloadAll(bool allObjects);
+  static std::vector<Ref<AssetBundle>> AllLoaded();
+
+ private:
+  std::vector<std::string> assetNames_;
+  std::vector<std::string> scenePaths_;
+};
+
+// The asset that lists all bundles, their dependencies and variants.
+class BundleManifest final : public Asset {
+ public:
+  std::vector<std::string> GetAllBundles() const;
+  std::vector<std::string> GetAllBundlesWithVariant() const;
+  std::vector<std::string> GetDirectDependencies(std::string_view bundle) const;
+  std::vector<std::string> GetAllDependencies(std::string_view bundle) const;  // in a fixed order
+  std::string GetBundleHash(std::string_view bundle) const;  // 32 hexadecimal digits
+};
+
+}  // namespace scenix

@@ -1,0 +1,123 @@
+#include "engine/base/file.h"
+
+#include <fcntl.h>
+#include <sys/stat.h>
+#include <unistd.h>
+
+#include <atomic>
+#include <cerrno>
+#include <cstring>
+
+#include "engine/base/error.h"
+
+namespace scenix {
+
+namespace {
+
+[[noreturn]] void ThrowSystemError(std::string_view tried, const std::filesystem::path& path) {
+  const int reason = errno;
+  throw Error(fmt::format("can't {} {}: {}", tried, path.string(), std::strerror(reason)));
+}
+
+class Descriptor {
+ public:
+  explicit Descriptor(int fd) noexcept : fd_(fd) {}
+  Descriptor(const Descriptor&) = delete;
+  ~Descriptor() {
+    if (fd_ >= 0) close(fd_);
+  }
+  int Get() const noexcept { return fd_; }
+
+ private:
+  int fd_;
+};
+
+// Appends the rest of the file to `content`. False with errno set when reading fails.
+template <class Buffer>
+bool ReadAll(int fd, Buffer& content) {
+  struct stat info {};
+  if (fstat(fd, &info) != 0) return false;
+  if (S_ISDIR(info.st_mode)) return errno = EISDIR, false;
+  size_t used = 0;
+  content.resize(static_cast<size_t>(info.st_size) + 1);  // one more, to see the end without growing
+  for (;;) {
+    const ssize_t got = read(fd, content.data() + used, content.size() - used);
+    if (got < 0 && errno == EINTR) continue;
+    if (got < 0) return false;
+    if (got == 0) break;
+    used += static_cast<size_t>(got);
+    if (used == content.size()) content.resize(used * 2);
+  }
+  content.resize(used);
+  return true;
+}
+
+template <class Buffer>
+std::optional<Buffer> TryRead(const std::filesystem::path& path) {
+  const Descriptor file(open(path.c_str(), O_RDONLY | O_CLOEXEC));
+  Buffer content;
+  if (file.Get() < 0 || !ReadAll(file.Get(), content)) return std::nullopt;
+  return content;
+}
+
+void WriteAll(int fd, std::span<const uint8_t> content, const std::filesystem::path& path) {
+  while (!content.empty()) {
+    const ssize_t done = write(fd, content.data(), content.size());
+    if (done < 0 && errno == EINTR) continue;
+    if (done < 0) ThrowSystemError("write", path);
+    content = content.subspan(static_cast<size_t>(done));
+  }
+}
+
+}  // namespace
+
+std::optional<Bytes> TryReadFile(const std::filesystem::path& path) { return TryRead<Bytes>(path); }
+
+std::optional<std::string> TryReadText(const std::filesystem::path& path) {
+  return TryRead<std::string>(path);
+}
+
+Bytes ReadFile(const std::filesystem::path& path) {
+  auto content = TryReadFile(path);
+  if (!content) ThrowSystemError("read", path);
+  return std::move(*content);
+}
+
+void WriteFileAtomic(const std::filesystem::path& path, std::span<const uint8_t> content) {
+  std::error_code ignored;  // open reports what matters
+  if (path.has_parent_path()) std::filesystem::create_directories(path.parent_path(), ignored);
+  static std::atomic<uint32_t> counter{0};
+  const std::filesystem::path beside =
+      path.string() + fmt::format(".{}-{}.tmp", getpid(), counter.fetch_add(1));
+  try {
+    const Descriptor file(open(beside.c_str(), O_WRONLY | O_CREAT | O_TRUNC | O_CLOEXEC, 0644));
+    if (file.Get() < 0) ThrowSystemError("write", path);
+    WriteAll(file.Get(), content, path);
+    if (fdatasync(file.Get()) != 0) ThrowSystemError("write", path);
+    if (rename(beside.c_str(), path.c_str()) != 0) ThrowSystemError("replace", path);
+  } catch (...) {
+    unlink(beside.c_str());
+    throw;
+  }
+}
+
+void WriteFileAtomic(const std::filesystem::path& path, std::string_view content) {
+  WriteFileAtomic(path, std::span(reinterpret_cast<const uint8_t*>(content.data()), content.size()));
+}
+
+std::filesystem::path JoinInside(const std::filesystem::path& root, std::string_view name) {
+  const auto refuse = [&](const char* why) {
+    throw Error(fmt::format("name \"{}\" is refused below {}: {}", name, root.string(), why));
+  };
+  if (name.empty()) refuse("it is empty");
+  if (name.find('\0') != std::string_view::npos) refuse("it has a zero byte");
+  if (name.front() == '/' || name.front() == '\\') refuse("it is absolute");
+  for (size_t at = 0; at <= name.size();) {
+    const size_t next = std::min(name.find_first_of("/\\", at), name.size());
+    if (name.substr(at, next - at) == "..") refuse("it leads outside");
+    at = next + 1;
+  }
+  return root / name;
+}
+
+}  // namespace scenix

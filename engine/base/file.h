@@ -1,0 +1,30 @@
+#pragma once
+
+#include <cstdint>
+#include <filesystem>
+#include <optional>
+#include <span>
+#include <string>
+#include <string_view>
+
+#include "engine/base/bytes.h"
+
+namespace scenix {
+
+// Whole-file reading and writing. Any thread. Failures throw Error with the path and the system's
+// reason, but for the Try forms, which answer nothing and log nothing.
+
+Bytes ReadFile(const std::filesystem::path& path);
+std::optional<Bytes> TryReadFile(const std::filesystem::path& path);
+std::optional<std::string> TryReadText(const std::filesystem::path& path);
+
+// Replaces the whole file, making its folder when missing. Readers and a crash at any moment see the
+// old content or the new one, never a part: it is written beside the target, flushed and renamed.
+void WriteFileAtomic(const std::filesystem::path& path, std::span<const uint8_t> content);
+void WriteFileAtomic(const std::filesystem::path& path, std::string_view content);
+
+// `root`/`name` for a name that came from outside. Throws Error when the name is empty or absolute,
+// has a ".." step or a zero byte: what it names would not lie inside root.
+std::filesystem::path JoinInside(const std::filesystem::path& root, std::string_view name);
+
+}  // namespace scenix

@@ -1,0 +1,31 @@
+#include "engine/base/file.h"
+
+#include <gtest/gtest.h>
+
+#include "engine/base/error.h"
+
+namespace scenix {
+namespace {
+
+TEST(File, ReplacesWholeFilesAndLeavesNothingBeside) {
+  const std::filesystem::path root = testing::TempDir() + "file_test";
+  std::filesystem::remove_all(root);
+  WriteFileAtomic(root / "a/b.txt", std::string_view("one"));
+  WriteFileAtomic(root / "a/b.txt", std::string_view("two"));
+  EXPECT_EQ(TryReadText(root / "a/b.txt"), "two");
+  EXPECT_EQ(std::distance(std::filesystem::directory_iterator(root / "a"), {}), 1);
+  EXPECT_EQ(TryReadFile(root / "absent"), std::nullopt);
+  EXPECT_THROW(ReadFile(root), Error);
+  EXPECT_THROW(WriteFileAtomic(root / "a", std::string_view("x")), Error);
+  EXPECT_EQ(std::distance(std::filesystem::directory_iterator(root), {}), 1);
+}
+
+TEST(File, NamesFromOutsideStayInside) {
+  EXPECT_EQ(JoinInside("/root", "a/b..c"), "/root/a/b..c");
+  for (std::string_view name : std::initializer_list<std::string_view>{"", "/etc", "..", "a/../b", "a/..", "a\\..\\b", std::string_view("a\0b", 3)}) {
+    EXPECT_THROW(JoinInside("/root", name), Error) << name;
+  }
+}
+
+}  // namespace
+}  // namespace scenix

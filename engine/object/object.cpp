@@ -1,0 +1,103 @@
+#include "engine/object/object.h"
+
+#include <cxxabi.h>
+
+#include <cstdlib>
+
+#include "engine/base/log.h"
+#include "engine/object/object_table.h"
+#include "engine/object/ref.h"
+
+namespace scenix {
+
+namespace {
+std::vector<Object*> marked;  // for the next destruction point, in the order of their marking
+std::vector<Object*> ended;   // ended and kept by nobody: freed at the next destruction point
+int32_t last_id = 0;
+}  // namespace
+
+ObjectTable::Page* ObjectTable::pages_[1u << (32 - kPageBits)];
+size_t ObjectTable::living_ = 0;
+
+Object::Object() : id_(ObjectTable::Enter(this)) {}
+
+// An object whose constructor fails was never ended; its id must not stay behind.
+Object::~Object() {
+  if (alive_) ObjectTable::Leave(id_);
+}
+
+int32_t ObjectTable::Enter(Object* object) {
+  if (last_id == (1 << kIdBits) - 1) throw Error("no instance ids left");
+  const int32_t id = ++last_id;
+  Page*& page = pages_[static_cast<uint32_t>(id) >> kPageBits];
+  if (page == nullptr) {
+    page = new Page;
+    if (id == 1) page->ended = 1;  // id 0 is never given
+  }
+  page->objects[static_cast<uint32_t>(id) & kPageMask] = object;
+  ++living_;
+  return id;
+}
+
+void ObjectTable::Leave(int32_t id) noexcept {
+  Page*& page = pages_[static_cast<uint32_t>(id) >> kPageBits];
+  page->objects[static_cast<uint32_t>(id) & kPageMask] = nullptr;
+  --living_;
+  if (++page->ended == kPageMask + 1) {
+    delete page;
+    page = nullptr;
+  }
+}
+
+std::vector<Object*> ObjectTable::Living() {
+  std::vector<Object*> objects;
+  objects.reserve(living_);
+  for (uint32_t i = 0; i <= static_cast<uint32_t>(last_id) >> kPageBits; ++i) {
+    if (pages_[i] == nullptr) continue;
+    for (Object* object : pages_[i]->objects) {
+      if (object != nullptr) objects.push_back(object);
+    }
+  }
+  return objects;
+}
+
+void ObjectTable::End(Object* object) {
+  if (!object->alive_ || object->ending_) return;
+  object->ending_ = true;
+  try {
+    object->OnEnd();
+  } catch (const std::exception& error) {
+    Log::Exception(error, object);
+  }
+  object->alive_ = false;
+  Leave(object->id_);
+  if (object->keeps_ == 0) ended.push_back(object);
+}
+
+void ObjectTable::Free(Object* object) { ended.push_back(object); }
+
+void ObjectTable::EndFrame() {
+  for (size_t i = 0; i < marked.size(); ++i) End(marked[i]);
+  marked.clear();
+  for (Object* object : std::exchange(ended, {})) delete object;
+}
+
+void Destroy(Object* object) {
+  if (object == nullptr || object->IsMarkedDestroyed()) return;
+  object->marked_ = true;
+  marked.push_back(object);
+}
+
+void DestroyImmediate(Object* object) {
+  if (object != nullptr) ObjectTable::End(object);
+}
+
+void ThrowNullReference(const char* type) {
+  int status = 0;
+  char* name = abi::__cxa_demangle(type, nullptr, nullptr, &status);
+  std::string text = status == 0 ? name : type;
+  std::free(name);
+  throw NullReference("call on an absent " + text);
+}
+
+}  // namespace scenix
