@@ -17,8 +17,12 @@ void* operator new(size_t size) {
   if (void* memory = std::malloc(size)) return memory;
   throw std::bad_alloc();
 }
-void operator delete(void* memory) noexcept { std::free(memory); }
-void operator delete(void* memory, size_t) noexcept { std::free(memory); }
+void operator delete(void* memory) noexcept {
+  std::free(memory);
+}
+void operator delete(void* memory, size_t) noexcept {
+  std::free(memory);
+}
 
 namespace scenix::bench {
 
@@ -69,7 +73,9 @@ Figure::Figure(std::string what, std::string unit, double limit, std::function<d
   Entries().push_back({std::move(what), std::move(unit), limit, std::move(measure)});
 }
 
-uint64_t Allocations() noexcept { return allocations.load(std::memory_order_relaxed); }
+uint64_t Allocations() noexcept {
+  return allocations.load(std::memory_order_relaxed);
+}
 
 bool RunAll(std::string_view pattern) {
   bool good = true;

@@ -4,7 +4,8 @@
 #include <string>
 #include <string_view>
 
-// Comparison of a hot path with the best alternative, in one run. A *_bench.cpp beside the code holds
+// Comparison of a hot path with the best alternative, in one run. A *_bench.cpp beside the code
+// holds
 //
 //   const bench::Row kCalls{"a bound method called from Lua", "a hand-written C function", 1.25,
 //                           [] { ... set up ...; return bench::Pair{ours, theirs}; }};

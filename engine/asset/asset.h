@@ -7,8 +7,9 @@
 
 namespace scenix {
 
-// What comes out of bundles and packaged resources. An asset lives until its bundle is unloaded with
-// its objects, or until it is destroyed.
+// Data that comes out of bundles and packaged resources. It lives until its bundle is unloaded with
+// its objects, or until it is destroyed. Templates come out of them too and are SceneObjects in no
+// scene.
 class Asset : public Object {};
 
 class TextAsset final : public Asset {
@@ -34,7 +35,7 @@ class DataAsset : public Asset {
 // Absent when there is none; the same asset at every call.
 class Resources {
  public:
-  static Ref<Asset> Load(std::string_view path);
+  static Ref<Object> Load(std::string_view path);
   template <class T>
   static Ref<T> Load(std::string_view path) {
     return dynamic_cast<T*>(Load(path).Get());

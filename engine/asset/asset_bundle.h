@@ -13,8 +13,8 @@ namespace scenix {
 
 class AssetBundle;
 
-// Loading of a bundle in the background. The bundle stays absent when its file is missing, damaged or
-// fails its checksum; one log line then names the file and the reason.
+// Loading of a bundle in the background. The bundle stays absent when its file is missing, damaged
+// or fails its checksum; one log line then names the file and the reason.
 class BundleCreateRequest : public AsyncOperation {
  public:
   virtual Ref<AssetBundle> GetBundle() const = 0;
@@ -23,8 +23,8 @@ class BundleCreateRequest : public AsyncOperation {
 // Loading of assets out of a bundle in the background. Stays readable after it is done.
 class BundleAssetRequest : public AsyncOperation {
  public:
-  virtual Ref<Asset> GetAsset() const = 0;  // absent when the bundle has no such asset
-  virtual const std::vector<Ref<Asset>>& GetAllAssets() const = 0;
+  virtual Ref<Object> GetAsset() const = 0;  // absent when the bundle has no such asset
+  virtual const std::vector<Ref<Object>>& GetAllAssets() const = 0;
 };
 
 // A loaded container of assets and scenes. Main thread; the reading is done by workers, and no
@@ -32,7 +32,8 @@ class BundleAssetRequest : public AsyncOperation {
 class AssetBundle final : public Object {
  public:
   // `crc` 0: unchecked. `offset`: where the container begins in the file.
-  static std::shared_ptr<BundleCreateRequest> LoadFromFileAsync(std::string_view path, uint32_t crc = 0,
+  static std::shared_ptr<BundleCreateRequest> LoadFromFileAsync(std::string_view path,
+                                                                uint32_t crc = 0,
                                                                 uint64_t offset = 0);
   static std::shared_ptr<BundleCreateRequest> LoadFromMemoryAsync(Bytes content, uint32_t crc = 0);
 
@@ -41,9 +42,10 @@ class AssetBundle final : public Object {
   const std::vector<std::string>& GetScenePaths() const noexcept { return scenePaths_; }
 
   // A null type takes any asset.
-  Ref<Asset> LoadAsset(std::string_view name, const Class* type = nullptr);
-  std::vector<Ref<Asset>> LoadAllAssets();
-  std::shared_ptr<BundleAssetRequest> LoadAssetAsync(std::string_view name, const Class* type = nullptr);
+  Ref<Object> LoadAsset(std::string_view name, const Class* type = nullptr);
+  std::vector<Ref<Object>> LoadAllAssets();
+  std::shared_ptr<BundleAssetRequest> LoadAssetAsync(std::string_view name,
+                                                     const Class* type = nullptr);
   std::shared_ptr<BundleAssetRequest> LoadAllAssetsAsync();
 
   // Ends the bundle, with `allObjects` also every asset loaded from it, at once. Copies stay.

@@ -35,9 +35,8 @@ class Delegate<R(A...)> {
   Delegate(std::nullptr_t) noexcept {}
 
   template <class F>
-    requires(!std::is_same_v<std::remove_cvref_t<F>, Delegate> &&
-             std::is_invocable_r_v<R, std::remove_cvref_t<F>&, A...>)
-  Delegate(F&& function) {
+  requires(!std::is_same_v<std::remove_cvref_t<F>, Delegate> &&
+           std::is_invocable_r_v<R, std::remove_cvref_t<F>&, A...>) Delegate(F&& function) {
     using Stored = std::decay_t<F>;
     if constexpr (std::is_function_v<std::remove_pointer_t<Stored>>) {
       call_ = [](const Delegate& self, A... args) -> R {
@@ -58,8 +57,8 @@ class Delegate<R(A...)> {
     }
   }
 
-  // The parts of a delegate, for the few places that make one from something new (a script function,
-  // say). Equality compares `call` and `target`; `owner` only keeps the target alive.
+  // The parts of a delegate, for the few places that make one from something new (a script
+  // function, say). Equality compares `call` and `target`; `owner` only keeps the target alive.
   Delegate(Call call, void* target, std::shared_ptr<void> owner = {}) noexcept
       : call_(call), target_(target), owner_(std::move(owner)) {}
 

@@ -8,8 +8,12 @@
 namespace scenix {
 namespace {
 
-int Twice(int n) { return 2 * n; }
-int Thrice(int n) { return 3 * n; }
+int Twice(int n) {
+  return 2 * n;
+}
+int Thrice(int n) {
+  return 3 * n;
+}
 
 struct Counter : Object {
   int Add(int n) { return total += n; }

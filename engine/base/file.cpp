@@ -1,12 +1,12 @@
 #include "engine/base/file.h"
 
-#include <fcntl.h>
-#include <sys/stat.h>
-#include <unistd.h>
-
 #include <atomic>
 #include <cerrno>
 #include <cstring>
+
+#include <fcntl.h>
+#include <sys/stat.h>
+#include <unistd.h>
 
 #include "engine/base/error.h"
 
@@ -39,7 +39,8 @@ bool ReadAll(int fd, Buffer& content) {
   if (fstat(fd, &info) != 0) return false;
   if (S_ISDIR(info.st_mode)) return errno = EISDIR, false;
   size_t used = 0;
-  content.resize(static_cast<size_t>(info.st_size) + 1);  // one more, to see the end without growing
+  content.resize(static_cast<size_t>(info.st_size) +
+                 1);  // one more, to see the end without growing
   for (;;) {
     const ssize_t got = read(fd, content.data() + used, content.size() - used);
     if (got < 0 && errno == EINTR) continue;
@@ -71,7 +72,9 @@ void WriteAll(int fd, std::span<const uint8_t> content, const std::filesystem::p
 
 }  // namespace
 
-std::optional<Bytes> TryReadFile(const std::filesystem::path& path) { return TryRead<Bytes>(path); }
+std::optional<Bytes> TryReadFile(const std::filesystem::path& path) {
+  return TryRead<Bytes>(path);
+}
 
 std::optional<std::string> TryReadText(const std::filesystem::path& path) {
   return TryRead<std::string>(path);
@@ -102,7 +105,8 @@ void WriteFileAtomic(const std::filesystem::path& path, std::span<const uint8_t>
 }
 
 void WriteFileAtomic(const std::filesystem::path& path, std::string_view content) {
-  WriteFileAtomic(path, std::span(reinterpret_cast<const uint8_t*>(content.data()), content.size()));
+  WriteFileAtomic(path,
+                  std::span(reinterpret_cast<const uint8_t*>(content.data()), content.size()));
 }
 
 std::filesystem::path JoinInside(const std::filesystem::path& root, std::string_view name) {

@@ -18,8 +18,9 @@ Bytes ReadFile(const std::filesystem::path& path);
 std::optional<Bytes> TryReadFile(const std::filesystem::path& path);
 std::optional<std::string> TryReadText(const std::filesystem::path& path);
 
-// Replaces the whole file, making its folder when missing. Readers and a crash at any moment see the
-// old content or the new one, never a part: it is written beside the target, flushed and renamed.
+// Replaces the whole file, making its folder when missing. Readers and a crash at any moment see
+// the old content or the new one, never a part: it is written beside the target, flushed and
+// renamed.
 void WriteFileAtomic(const std::filesystem::path& path, std::span<const uint8_t> content);
 void WriteFileAtomic(const std::filesystem::path& path, std::string_view content);
 

@@ -22,7 +22,8 @@ TEST(File, ReplacesWholeFilesAndLeavesNothingBeside) {
 
 TEST(File, NamesFromOutsideStayInside) {
   EXPECT_EQ(JoinInside("/root", "a/b..c"), "/root/a/b..c");
-  for (std::string_view name : std::initializer_list<std::string_view>{"", "/etc", "..", "a/../b", "a/..", "a\\..\\b", std::string_view("a\0b", 3)}) {
+  for (std::string_view name : std::initializer_list<std::string_view>{
+           "", "/etc", "..", "a/../b", "a/..", "a\\..\\b", std::string_view("a\0b", 3)}) {
     EXPECT_THROW(JoinInside("/root", name), Error) << name;
   }
 }

@@ -88,11 +88,21 @@ std::optional<Placeholder> ReadPlaceholder(std::string_view pattern) {
 
 }  // namespace
 
-std::string ToText(bool value) { return value ? "True" : "False"; }
-std::string ToText(int64_t value) { return fmt::format_int(value).str(); }
-std::string ToText(uint64_t value) { return fmt::format_int(value).str(); }
-std::string ToText(float value) { return ShortestReal(value); }
-std::string ToText(double value) { return ShortestReal(value); }
+std::string ToText(bool value) {
+  return value ? "True" : "False";
+}
+std::string ToText(int64_t value) {
+  return fmt::format_int(value).str();
+}
+std::string ToText(uint64_t value) {
+  return fmt::format_int(value).str();
+}
+std::string ToText(float value) {
+  return ShortestReal(value);
+}
+std::string ToText(double value) {
+  return ShortestReal(value);
+}
 
 std::string FormatArgument::Apply(std::string_view format) const {
   if (format.empty() || kind_ == Kind::Text) return std::string(Text());
@@ -106,11 +116,14 @@ std::string FormatArgument::Apply(std::string_view format) const {
     if (number.ptr != end || digits < 0 || digits > 99) return std::string(Text());
   }
   switch (format[0]) {
-    case 'F': case 'f':
+    case 'F':
+    case 'f':
       return fmt::format("{:.{}f}", real, digits < 0 ? 2 : digits);
-    case 'N': case 'n':
+    case 'N':
+    case 'n':
       return Grouped(fmt::format("{:.{}f}", real, digits < 0 ? 2 : digits));
-    case 'P': case 'p':
+    case 'P':
+    case 'p':
       return Grouped(fmt::format("{:.{}f}", real * 100, digits < 0 ? 2 : digits)) + " %";
     case 'E':
       return fmt::format("{:.{}E}", real, digits < 0 ? 6 : digits);
@@ -124,9 +137,10 @@ std::string FormatArgument::Apply(std::string_view format) const {
     if (format[0] == 'X') return fmt::format("{:0{}X}", bits, std::max(digits, 1));
     if (format[0] == 'x') return fmt::format("{:0{}x}", bits, std::max(digits, 1));
     if (format[0] == 'D' || format[0] == 'd') {
-      std::string text = fmt::format("{:0{}}", integer_ < 0 ? 0 - static_cast<uint64_t>(integer_)
-                                                            : static_cast<uint64_t>(integer_),
-                                     std::max(digits, 1));
+      std::string text = fmt::format(
+          "{:0{}}",
+          integer_ < 0 ? 0 - static_cast<uint64_t>(integer_) : static_cast<uint64_t>(integer_),
+          std::max(digits, 1));
       return integer_ < 0 ? "-" + text : text;
     }
   }

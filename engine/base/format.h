@@ -11,17 +11,21 @@
 namespace scenix {
 
 // The default text forms, the same for logs, JSON values and comparisons, whatever the locale:
-// "True" and "False", whole numbers in decimal, the shortest decimal that reads back for the others.
+// "True" and "False", whole numbers in decimal, the shortest decimal that reads back for the
+// others.
 std::string ToText(bool value);
 std::string ToText(int64_t value);
 std::string ToText(uint64_t value);
 std::string ToText(float value);
 std::string ToText(double value);
-inline std::string ToText(std::string_view value) { return std::string(value); }
-inline std::string ToText(const char* value) { return value == nullptr ? std::string() : value; }
+inline std::string ToText(std::string_view value) {
+  return std::string(value);
+}
+inline std::string ToText(const char* value) {
+  return value == nullptr ? std::string() : value;
+}
 template <class T>
-  requires(std::integral<T> && !std::same_as<T, bool>)
-std::string ToText(T value) {
+requires(std::integral<T> && !std::same_as<T, bool>) std::string ToText(T value) {
   if constexpr (std::is_signed_v<T>) {
     return ToText(static_cast<int64_t>(value));
   } else {
@@ -29,8 +33,8 @@ std::string ToText(T value) {
   }
 }
 
-// One argument of Format. Anything with a ToText of its own can be one. Lives as long as the call: a
-// text argument is looked at where it is, not copied.
+// One argument of Format. Anything with a ToText of its own can be one. Lives as long as the call:
+// a text argument is looked at where it is, not copied.
 class FormatArgument {
  public:
   template <class T>

@@ -13,7 +13,8 @@ TEST(Format, FillsPlaceholders) {
 }
 
 TEST(Format, GivesBadPatternsBackUnchanged) {
-  for (const char* pattern : {"{", "}", "{x}", "{1}", "{0", "{\"key\": 1} {0}", "{99999999999999999999}"}) {
+  for (const char* pattern :
+       {"{", "}", "{x}", "{1}", "{0", "{\"key\": 1} {0}", "{99999999999999999999}"}) {
     EXPECT_EQ(Format(pattern, 1), pattern);
   }
 }
@@ -25,10 +26,18 @@ TEST(Format, NumbersByFormat) {
     const char* text;
   };
   const Case cases[] = {
-      {1234.567, "F1", "1234.6"}, {1234.567, "N2", "1,234.57"}, {0.256, "P", "25.60 %"},
-      {255, "X4", "00FF"},        {-1, "x", "ffffffff"},         {-7, "D3", "-007"},
-      {3.14159, "0.00", "3.14"},  {3.0, "0.##", "3"},            {5, "00", "05"},
-      {-0.001, "0.0", "0.0"},     {12, "Q", "12"},               {"text", "F2", "text"},
+      {1234.567, "F1", "1234.6"},
+      {1234.567, "N2", "1,234.57"},
+      {0.256, "P", "25.60 %"},
+      {255, "X4", "00FF"},
+      {-1, "x", "ffffffff"},
+      {-7, "D3", "-007"},
+      {3.14159, "0.00", "3.14"},
+      {3.0, "0.##", "3"},
+      {5, "00", "05"},
+      {-0.001, "0.0", "0.0"},
+      {12, "Q", "12"},
+      {"text", "F2", "text"},
   };
   for (const Case& c : cases) EXPECT_EQ(c.value.Apply(c.format), c.text) << c.format;
 }

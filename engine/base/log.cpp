@@ -28,11 +28,16 @@ std::string CurrentStack() {
 
 std::string_view ToText(LogLevel level) noexcept {
   switch (level) {
-    case LogLevel::Log: return "Log";
-    case LogLevel::Warning: return "Warning";
-    case LogLevel::Error: return "Error";
-    case LogLevel::Exception: return "Exception";
-    case LogLevel::Assert: return "Assert";
+    case LogLevel::Log:
+      return "Log";
+    case LogLevel::Warning:
+      return "Warning";
+    case LogLevel::Error:
+      return "Error";
+    case LogLevel::Exception:
+      return "Exception";
+    case LogLevel::Assert:
+      return "Assert";
   }
   return "Log";
 }
@@ -42,7 +47,9 @@ Event<const LogLine&>& Log::Listeners() {
   return *listeners;
 }
 
-void Log::SetTerminal(bool on) { terminal = on; }
+void Log::SetTerminal(bool on) {
+  terminal = on;
+}
 
 void Log::Exception(const std::exception& error, const Object* context) {
   const auto* own = dynamic_cast<const scenix::Error*>(&error);

@@ -43,8 +43,12 @@ void AppendCodePoint(std::string& text, char32_t point) {
   add(0x80 | (point & 0x3F));
 }
 
-bool IsHigh(char16_t unit) noexcept { return unit >= 0xD800 && unit < 0xDC00; }
-bool IsLow(char16_t unit) noexcept { return unit >= 0xDC00 && unit < 0xE000; }
+bool IsHigh(char16_t unit) noexcept {
+  return unit >= 0xD800 && unit < 0xDC00;
+}
+bool IsLow(char16_t unit) noexcept {
+  return unit >= 0xDC00 && unit < 0xE000;
+}
 
 }  // namespace
 

@@ -9,8 +9,9 @@
 
 namespace scenix {
 
-// The phone that the client runs on. On Linux a profile, a JSON file, stands for it; without one, or
-// for what it leaves out, the defaults below hold. Read from any thread once the client has started.
+// The phone that the client runs on. On Linux a profile, a JSON file, stands for it; without one,
+// or for what it leaves out, the defaults below hold. Read from any thread once the client has
+// started.
 struct DeviceProfile {
   std::string platform = "Android";
   bool isEditor = false;

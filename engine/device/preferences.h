@@ -7,8 +7,8 @@
 namespace scenix {
 
 // Settings that outlive the process, in one file of the data folder. Any thread. Set is seen by the
-// next Get; the file is replaced by Save and at the end of a frame that changed something. A crash at
-// any moment leaves the old values or the new ones.
+// next Get; the file is replaced by Save and at the end of a frame that changed something. A crash
+// at any moment leaves the old values or the new ones.
 //
 // A value is stored with its kind; reading it as another kind gives the default.
 class Preferences {

@@ -5,8 +5,8 @@
 namespace scenix {
 
 // Brings work from other threads to the main thread: exactly one queued action runs per frame, in
-// the order of posting. It belongs to the frame loop and always exists, so that posting works before,
-// during and after a restart. An error that leaves an action is logged.
+// the order of posting. It belongs to the frame loop and always exists, so that posting works
+// before, during and after a restart. An error that leaves an action is logged.
 //
 // Don't send frequent results this way; 300 of them take 300 frames. Use a queue of your own that a
 // frame callback drains.

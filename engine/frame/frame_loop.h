@@ -31,8 +31,17 @@ class FrameLoop {
 
   // The places in the frame that other engine parts run in; they enter themselves once, at their
   // first use, and are called in order of entering.
-  enum class Phase { Input, EntityInitialisation, Physics, AfterUpdate, EntitySimulation, Animation,
-                     EntityPresentation, Drawing, Count };
+  enum class Phase {
+    Input,
+    EntityInitialisation,
+    Physics,
+    AfterUpdate,
+    EntitySimulation,
+    Animation,
+    EntityPresentation,
+    Drawing,
+    Count
+  };
   static void AddStep(Phase phase, std::function<void()> step);
 
   // Ends every object, routine and queued action, for a test or the end of the process.

@@ -11,8 +11,8 @@ namespace scenix {
 
 class Component;
 
-// Something that a routine can wait for: a web request, a scene load, an asset request. Asked once a
-// frame on the main thread.
+// Something that a routine can wait for: a web request, a scene load, an asset request. Asked once
+// a frame on the main thread.
 class AsyncOperation {
  public:
   virtual ~AsyncOperation() = default;
@@ -32,8 +32,8 @@ class AsyncOperation {
 //
 // Component::StartRoutine runs it; its first step runs inside that call. It ends silently with its
 // host, and whatever it holds is released then: pass arguments by value, never a reference to the
-// host's caller. An error that leaves it ends it together with the routines that wait for it, and is
-// logged once.
+// host's caller. An error that leaves it ends it together with the routines that wait for it, and
+// is logged once.
 //
 // Some callers step a routine by hand instead: Step() runs to the next wait and tells whether there
 // is more, whatever it waits for; nested routines are stepped with it.
@@ -59,7 +59,8 @@ class Routine {
   std::coroutine_handle<promise_type> frame_;
 };
 
-// A running routine, as its starter sees it. Stays set after the routine's end. Scripts can hold one.
+// A running routine, as its starter sees it. Stays set after the routine's end. Scripts can hold
+// one.
 class RoutineHandle {
  public:
   bool IsRunning() const noexcept;

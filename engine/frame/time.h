@@ -12,11 +12,11 @@ namespace scenix {
 // Tests set a clock by hand: with SetManual the real-time clocks stand still until Advance.
 class Time {
  public:
-  static float Now() noexcept;            // scaled seconds since start
-  static float Delta() noexcept;          // scaled length of this frame
-  static float UnscaledNow() noexcept;    // real time since start-up at the beginning of this frame
+  static float Now() noexcept;          // scaled seconds since start
+  static float Delta() noexcept;        // scaled length of this frame
+  static float UnscaledNow() noexcept;  // real time since start-up at the beginning of this frame
   static float UnscaledDelta() noexcept;
-  static float FixedDelta() noexcept;     // length of a physics step, 0.02 s at start
+  static float FixedDelta() noexcept;  // length of a physics step, 0.02 s at start
   static int FrameCount() noexcept;
 
   static float GetScale() noexcept;

@@ -50,7 +50,9 @@ const Class* Class::Find(std::string_view name) {
   return found == registry.byShortName.end() ? nullptr : found->second;
 }
 
-const std::vector<const Class*>& Class::All() { return TheRegistry().all; }
+const std::vector<const Class*>& Class::All() {
+  return TheRegistry().all;
+}
 
 std::string_view Class::GetShortName() const noexcept {
   return std::string_view(fullName_).substr(fullName_.find_last_of('.') + 1);

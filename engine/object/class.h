@@ -45,7 +45,8 @@ struct MethodInfo {
   TypeInfo result;
   std::span<const TypeInfo> parameters;
   size_t required = 0;  // parameters without a default value
-  // Calls the method. Throws Error when the arguments don't fit, and passes on what the method throws.
+  // Calls the method. Throws Error when the arguments don't fit, and passes on what the method
+  // throws.
   Value (*call)(void* object, std::span<const Value> arguments) = nullptr;
   int (*scriptCall)(lua_State*) = nullptr;
   HotfixSlot* slot = nullptr;  // null for methods that scripts can't replace

@@ -43,9 +43,12 @@ class Builder {
 
  private:
   bool Add(Value value) {
-    if (open_.empty()) result = std::move(value);
-    else if (ValueList* list = open_.back().AsList()) list->push_back(std::move(value));
-    else open_.back().AsMap()->Set(keys_.back(), std::move(value));
+    if (open_.empty())
+      result = std::move(value);
+    else if (ValueList* list = open_.back().AsList())
+      list->push_back(std::move(value));
+    else
+      open_.back().AsMap()->Set(keys_.back(), std::move(value));
     return true;
   }
   bool Open(Value container) {
@@ -69,16 +72,32 @@ void WriteText(std::string& out, std::string_view text) {
   out += '"';
   for (const char c : text) {
     switch (c) {
-      case '"': out += "\\\""; break;
-      case '\\': out += "\\\\"; break;
-      case '\n': out += "\\n"; break;
-      case '\r': out += "\\r"; break;
-      case '\t': out += "\\t"; break;
-      case '\b': out += "\\b"; break;
-      case '\f': out += "\\f"; break;
+      case '"':
+        out += "\\\"";
+        break;
+      case '\\':
+        out += "\\\\";
+        break;
+      case '\n':
+        out += "\\n";
+        break;
+      case '\r':
+        out += "\\r";
+        break;
+      case '\t':
+        out += "\\t";
+        break;
+      case '\b':
+        out += "\\b";
+        break;
+      case '\f':
+        out += "\\f";
+        break;
       default:
-        if (static_cast<uint8_t>(c) < 0x20) out += fmt::format("\\u{:04x}", static_cast<int>(c));
-        else out += c;
+        if (static_cast<uint8_t>(c) < 0x20)
+          out += fmt::format("\\u{:04x}", static_cast<int>(c));
+        else
+          out += c;
     }
   }
   out += '"';
@@ -90,25 +109,32 @@ class Writer {
 
   void Write(const Value& value) {
     switch (value.GetKind()) {
-      case Value::Kind::None: out += "null"; return;
-      case Value::Kind::Bool: out += value.ToBool() ? "true" : "false"; return;
+      case Value::Kind::None:
+        out += "null";
+        return;
+      case Value::Kind::Bool:
+        out += value.ToBool() ? "true" : "false";
+        return;
       case Value::Kind::Int32:
       case Value::Kind::UInt32:
-      case Value::Kind::Int64: out += ToText(value.ToInt()); return;
+      case Value::Kind::Int64:
+        out += ToText(value.ToInt());
+        return;
       case Value::Kind::Float:
-      case Value::Kind::Double: return WriteReal(value);
-      case Value::Kind::Bytes: return WriteItems('[', *value.AsBytes(), ']', [&](uint8_t byte) {
-        out += ToText(byte);
-      });
-      case Value::Kind::List: return WriteItems('[', *value.AsList(), ']', [&](const Value& item) {
-        Write(item);
-      });
-      case Value::Kind::Map: return WriteItems('{', *value.AsMap(), '}', [&](const auto& entry) {
-        WriteText(out, entry.first);
-        out += indented_ ? ": " : ":";
-        Write(entry.second);
-      });
-      default: return WriteText(out, ToText(value));
+      case Value::Kind::Double:
+        return WriteReal(value);
+      case Value::Kind::Bytes:
+        return WriteItems('[', *value.AsBytes(), ']', [&](uint8_t byte) { out += ToText(byte); });
+      case Value::Kind::List:
+        return WriteItems('[', *value.AsList(), ']', [&](const Value& item) { Write(item); });
+      case Value::Kind::Map:
+        return WriteItems('{', *value.AsMap(), '}', [&](const auto& entry) {
+          WriteText(out, entry.first);
+          out += indented_ ? ": " : ":";
+          Write(entry.second);
+        });
+      default:
+        return WriteText(out, ToText(value));
     }
   }
 
@@ -152,7 +178,8 @@ class Writer {
 std::optional<Value> Parse(std::string_view text, std::string& reason) {
   Builder builder;
   if (text.starts_with("\xEF\xBB\xBF")) text.remove_prefix(3);
-  if (nlohmann::json::sax_parse(text.begin(), text.end(), &builder)) return std::move(builder.result);
+  if (nlohmann::json::sax_parse(text.begin(), text.end(), &builder))
+    return std::move(builder.result);
   reason = std::move(builder.reason);
   return std::nullopt;
 }

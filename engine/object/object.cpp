@@ -1,8 +1,8 @@
 #include "engine/object/object.h"
 
-#include <cxxabi.h>
-
 #include <cstdlib>
+
+#include <cxxabi.h>
 
 #include "engine/base/log.h"
 #include "engine/object/object_table.h"
@@ -74,7 +74,9 @@ void ObjectTable::End(Object* object) {
   if (object->keeps_ == 0) ended.push_back(object);
 }
 
-void ObjectTable::Free(Object* object) { ended.push_back(object); }
+void ObjectTable::Free(Object* object) {
+  ended.push_back(object);
+}
 
 void ObjectTable::EndFrame() {
   for (size_t i = 0; i < marked.size(); ++i) End(marked[i]);

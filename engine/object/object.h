@@ -30,7 +30,8 @@ class Object {
 
   // False once the object's end has come; it may still be read through a Keep.
   bool IsAlive() const noexcept { return alive_; }
-  // True from the call of Destroy on. Until the frame's end the object is still there for everybody.
+  // True from the call of Destroy on. Until the frame's end the object is still there for
+  // everybody.
   bool IsMarkedDestroyed() const noexcept { return marked_ || !alive_; }
 
  protected:

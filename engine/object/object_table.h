@@ -25,8 +25,8 @@ class ObjectTable {
   static std::vector<Object*> Living();
 
   // The destruction point of a frame: ends the marked objects in the order in which they were
-  // marked, also those that are marked meanwhile, then frees the memory of ended objects that nobody
-  // keeps.
+  // marked, also those that are marked meanwhile, then frees the memory of ended objects that
+  // nobody keeps.
   static void EndFrame();
 
  private:

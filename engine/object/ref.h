@@ -25,8 +25,8 @@ class Ref {
   Ref(std::nullptr_t) noexcept {}
   Ref(const T* object) noexcept : id_(object == nullptr ? 0 : object->GetInstanceId()) {}
   template <class U>
-    requires(std::is_base_of_v<T, U> && !std::is_same_v<T, U>)
-  Ref(const Ref<U>& other) noexcept : id_(other.GetInstanceId()) {}
+  requires(std::is_base_of_v<T, U> && !std::is_same_v<T, U>) Ref(const Ref<U>& other)
+  noexcept : id_(other.GetInstanceId()) {}
 
   // Null when absent.
   T* Get() const noexcept { return static_cast<T*>(ObjectTable::Find(id_)); }
@@ -35,7 +35,8 @@ class Ref {
   T* operator->() const { return &**this; }
   T& operator*() const {
     T* object = Get();
-    if (object == nullptr) [[unlikely]] ThrowNullReference(typeid(T).name());
+    if (object == nullptr) [[unlikely]]
+      ThrowNullReference(typeid(T).name());
     return *object;
   }
 

@@ -1,8 +1,8 @@
 #include "engine/object/ref.h"
 
-#include <gtest/gtest.h>
-
 #include <unordered_map>
+
+#include <gtest/gtest.h>
 
 namespace scenix {
 namespace {

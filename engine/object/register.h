@@ -24,8 +24,8 @@ class Component;
 //       .Property<&GameObjectPool::GetCount, &GameObjectPool::SetCount>("Count")
 //       .Constant<&GameObjectPool::kLimit>();
 //
-// The full name is the C++ name with dots: "Druv.Base.GameObjectPool". `Extend<T>()` adds members to
-// a class that another file registers.
+// The full name is the C++ name with dots: "Druv.Base.GameObjectPool". `Extend<T>()` adds members
+// to a class that another file registers.
 //
 // What the C++ types mean to scripts and to calls by name:
 //   T&                 a further result, not an argument
@@ -84,7 +84,8 @@ struct IsInOut<InOut<T>> : std::true_type {
   using Element = T;
 };
 template <class T>
-constexpr bool kIsOut = std::is_lvalue_reference_v<T> && !std::is_const_v<std::remove_reference_t<T>>;
+constexpr bool kIsOut =
+    std::is_lvalue_reference_v<T> && !std::is_const_v<std::remove_reference_t<T>>;
 
 template <class T>
 struct Stored {
@@ -131,8 +132,10 @@ struct Parameters<std::tuple<A...>> {
 // The receiver of a call by name. Engine objects arrive as Object, plain ones as themselves.
 template <class T>
 T* Receiver(void* object) noexcept {
-  if constexpr (std::is_base_of_v<Object, T>) return static_cast<T*>(static_cast<Object*>(object));
-  else return static_cast<T*>(object);
+  if constexpr (std::is_base_of_v<Object, T>)
+    return static_cast<T*>(static_cast<Object*>(object));
+  else
+    return static_cast<T*>(object);
 }
 
 template <class T>
@@ -142,8 +145,11 @@ struct IsEvent<Event<A...>> : std::true_type {};
 
 template <class T>
 constexpr bool kIsStoredKind = !IsEvent<T>::value && [] {
-  if constexpr (IsEvent<T>::value) return false;
-  else return ValueCast<T>::kKind != Value::Kind::Callable && ValueCast<T>::kKind != Value::Kind::Shared;
+  if constexpr (IsEvent<T>::value)
+    return false;
+  else
+    return ValueCast<T>::kKind != Value::Kind::Callable &&
+           ValueCast<T>::kKind != Value::Kind::Shared;
 }();
 
 template <class T, auto M>
@@ -184,15 +190,19 @@ FieldInfo MakeProperty(std::string_view name) {
   FieldInfo field{.name = name, .aliases = {}, .type = TypeOf<Plain>()};
   field.isStatic = std::is_void_v<typename Getter::Object>;
   field.get = [](void* object) {
-    if constexpr (std::is_void_v<typename Getter::Object>) return ToValue<Plain>(Get());
-    else return ToValue<Plain>((Receiver<T>(object)->*Get)());
+    if constexpr (std::is_void_v<typename Getter::Object>)
+      return ToValue<Plain>(Get());
+    else
+      return ToValue<Plain>((Receiver<T>(object)->*Get)());
   };
   if constexpr (!std::is_null_pointer_v<decltype(Set)>) {
     using Setter = Shape<decltype(Set)>;
     using Argument = StoredType<std::tuple_element_t<0, typename Setter::Arguments>>;
     field.set = [](void* object, const Value& value) {
-      if constexpr (std::is_void_v<typename Setter::Object>) Set(FromValue<Argument>(value));
-      else (Receiver<T>(object)->*Set)(FromValue<Argument>(value));
+      if constexpr (std::is_void_v<typename Setter::Object>)
+        Set(FromValue<Argument>(value));
+      else
+        (Receiver<T>(object)->*Set)(FromValue<Argument>(value));
     };
   }
   return field;
@@ -219,7 +229,8 @@ struct CallByName {
   static constexpr size_t InputIndex() {
     return []<size_t... J>(std::index_sequence<J...>) {
       return (size_t{0} + ... + (kIsOut<std::tuple_element_t<J, Arguments>> ? 0 : 1));
-    }(std::make_index_sequence<I>());
+    }
+    (std::make_index_sequence<I>());
   }
 
   template <size_t I>
@@ -243,9 +254,12 @@ struct CallByName {
   template <size_t I, class Slot>
   static decltype(auto) Pass(Slot& slot) {
     using A = std::tuple_element_t<I, Arguments>;
-    if constexpr (IsInOut<std::remove_cvref_t<A>>::value) return std::remove_cvref_t<A>{slot};
-    else if constexpr (std::is_lvalue_reference_v<A>) return static_cast<A>(slot);
-    else return std::move(slot);
+    if constexpr (IsInOut<std::remove_cvref_t<A>>::value)
+      return std::remove_cvref_t<A>{slot};
+    else if constexpr (std::is_lvalue_reference_v<A>)
+      return static_cast<A>(slot);
+    else
+      return std::move(slot);
   }
 
   static Value Call(void* object, std::span<const Value> values) {
@@ -253,15 +267,19 @@ struct CallByName {
       throw Error(std::string(NameOf<M>()) + " takes " + std::to_string(kInputs) +
                   " arguments, got " + std::to_string(values.size()));
     }
-    return [&]<size_t... I>(std::index_sequence<I...>) -> Value {
+    return [&]<size_t... I>(std::index_sequence<I...>)->Value {
       std::tuple<StoredType<std::tuple_element_t<I, Arguments>>...> slots{Read<I>(values)...};
       auto call = [&]() -> decltype(auto) {
-        if constexpr (std::is_void_v<typename S::Object>) return M(Pass<I>(std::get<I>(slots))...);
-        else return (Receiver<T>(object)->*M)(Pass<I>(std::get<I>(slots))...);
+        if constexpr (std::is_void_v<typename S::Object>)
+          return M(Pass<I>(std::get<I>(slots))...);
+        else
+          return (Receiver<T>(object)->*M)(Pass<I>(std::get<I>(slots))...);
       };
       ValueList results;
-      if constexpr (std::is_void_v<typename S::Result>) call();
-      else results.push_back(ToValue<std::remove_cvref_t<typename S::Result>>(call()));
+      if constexpr (std::is_void_v<typename S::Result>)
+        call();
+      else
+        results.push_back(ToValue<std::remove_cvref_t<typename S::Result>>(call()));
       (
           [&] {
             using A = std::tuple_element_t<I, Arguments>;
@@ -272,7 +290,8 @@ struct CallByName {
           ...);
       if (results.empty()) return {};
       return results.size() == 1 ? results.front() : Value(std::move(results));
-    }(std::make_index_sequence<kCount>());
+    }
+    (std::make_index_sequence<kCount>());
   }
 };
 
@@ -366,8 +385,10 @@ class Registration {
   // An enumerator, or a constant variable given by its address.
   template <auto V>
   Registration&& Constant(std::string_view name = NameOf<V>()) && {
-    if constexpr (std::is_pointer_v<decltype(V)>) class_.constants_.push_back({name, ToValue(*V)});
-    else class_.constants_.push_back({name, ToValue(V)});
+    if constexpr (std::is_pointer_v<decltype(V)>)
+      class_.constants_.push_back({name, ToValue(*V)});
+    else
+      class_.constants_.push_back({name, ToValue(V)});
     return std::move(*this);
   }
 

@@ -43,20 +43,29 @@ ValueMap* Value::AsMap() const noexcept {
 
 int64_t Value::ToInt(int64_t fallback) const noexcept {
   switch (GetKind()) {
-    case Kind::Int32: return *As<int32_t>();
-    case Kind::UInt32: return *As<uint32_t>();
-    case Kind::Int64: return *As<int64_t>();
-    case Kind::Float: return Truncated(*As<float>());
-    case Kind::Double: return Truncated(*As<double>());
-    default: return fallback;
+    case Kind::Int32:
+      return *As<int32_t>();
+    case Kind::UInt32:
+      return *As<uint32_t>();
+    case Kind::Int64:
+      return *As<int64_t>();
+    case Kind::Float:
+      return Truncated(*As<float>());
+    case Kind::Double:
+      return Truncated(*As<double>());
+    default:
+      return fallback;
   }
 }
 
 double Value::ToDouble(double fallback) const noexcept {
   switch (GetKind()) {
-    case Kind::Float: return *As<float>();
-    case Kind::Double: return *As<double>();
-    default: return IsInteger() ? static_cast<double>(ToInt()) : fallback;
+    case Kind::Float:
+      return *As<float>();
+    case Kind::Double:
+      return *As<double>();
+    default:
+      return IsInteger() ? static_cast<double>(ToInt()) : fallback;
   }
 }
 
@@ -79,39 +88,52 @@ const Value& Value::operator[](size_t index) const noexcept {
 bool operator==(const Value& a, const Value& b) noexcept {
   if (a.GetKind() != b.GetKind()) return false;
   switch (a.GetKind()) {
-    case Value::Kind::Bytes: return *a.AsBytes() == *b.AsBytes();
-    case Value::Kind::List: return *a.AsList() == *b.AsList();
-    case Value::Kind::Map: return *a.AsMap() == *b.AsMap();
+    case Value::Kind::Bytes:
+      return *a.AsBytes() == *b.AsBytes();
+    case Value::Kind::List:
+      return *a.AsList() == *b.AsList();
+    case Value::Kind::Map:
+      return *a.AsMap() == *b.AsMap();
     case Value::Kind::Callable:
       return (*a.As<std::shared_ptr<const AnyDelegate>>())
           ->Equals(**b.As<std::shared_ptr<const AnyDelegate>>());
-    default: return a.data_ == b.data_;
+    default:
+      return a.data_ == b.data_;
   }
 }
 
 std::string ToText(const Value& value) {
   switch (value.GetKind()) {
-    case Value::Kind::None: return {};
-    case Value::Kind::Bool: return ToText(*value.As<bool>());
-    case Value::Kind::Float: return ToText(*value.As<float>());
-    case Value::Kind::Double: return ToText(*value.As<double>());
-    case Value::Kind::Text: return *value.AsText();
+    case Value::Kind::None:
+      return {};
+    case Value::Kind::Bool:
+      return ToText(*value.As<bool>());
+    case Value::Kind::Float:
+      return ToText(*value.As<float>());
+    case Value::Kind::Double:
+      return ToText(*value.As<double>());
+    case Value::Kind::Text:
+      return *value.AsText();
     case Value::Kind::Object: {
       const Object* object = value.As<Ref<Object>>()->Get();
       return object == nullptr ? std::string() : object->GetName();
     }
-    case Value::Kind::Shared: return value.As<SharedObject>()->type->GetFullName();
-    case Value::Kind::Callable: return "function";
+    case Value::Kind::Shared:
+      return value.As<SharedObject>()->type->GetFullName();
+    case Value::Kind::Callable:
+      return "function";
     case Value::Kind::Bytes:
     case Value::Kind::List:
-    case Value::Kind::Map: return WriteJson(value);
-    default: return ToText(value.ToInt());
+    case Value::Kind::Map:
+      return WriteJson(value);
+    default:
+      return ToText(value.ToInt());
   }
 }
 
 void ThrowWrongValue(const char* wanted, const Value& got) {
-  static constexpr const char* kKinds[] = {"none", "bool",  "int32", "uint32", "int64",
-                                           "float", "double", "text", "bytes",  "list",
+  static constexpr const char* kKinds[] = {"none",  "bool",          "int32",  "uint32",  "int64",
+                                           "float", "double",        "text",   "bytes",   "list",
                                            "map",   "engine object", "object", "function"};
   throw Error(fmt::format("expected {}, got {}", wanted, kKinds[static_cast<int>(got.GetKind())]));
 }

@@ -48,7 +48,20 @@ class AnyDelegate {
 class Value {
  public:
   enum class Kind : uint8_t {
-    None, Bool, Int32, UInt32, Int64, Float, Double, Text, Bytes, List, Map, Object, Shared, Callable
+    None,
+    Bool,
+    Int32,
+    UInt32,
+    Int64,
+    Float,
+    Double,
+    Text,
+    Bytes,
+    List,
+    Map,
+    Object,
+    Shared,
+    Callable
   };
 
   Value() noexcept = default;

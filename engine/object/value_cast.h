@@ -14,9 +14,9 @@
 
 namespace scenix {
 
-// Conversion between C++ types and Value: `ToValue(x)` and `FromValue<T>(v)`. Numbers convert to any
-// number type that can hold them, a fraction is cut toward zero; everything else must fit exactly.
-// FromValue throws Error naming both types when it doesn't.
+// Conversion between C++ types and Value: `ToValue(x)` and `FromValue<T>(v)`. Numbers convert to
+// any number type that can hold them, a fraction is cut toward zero; everything else must fit
+// exactly. FromValue throws Error naming both types when it doesn't.
 template <class T>
 struct ValueCast;
 
@@ -30,25 +30,33 @@ template <class T>
 T FromValue(const Value& value) {
   return ValueCast<T>::From(value);
 }
-inline Value ToValue(std::string_view text) { return Value(text); }
-inline Value ToValue(const char* text) { return Value(text); }
+inline Value ToValue(std::string_view text) {
+  return Value(text);
+}
+inline Value ToValue(const char* text) {
+  return Value(text);
+}
 
 template <class T>
 struct ValueCast {
   // Whatever has no conversion of its own is a plain object that everybody shares.
   static_assert(std::is_arithmetic_v<T> || std::is_enum_v<T>,
                 "no conversion between this type and Value; hold it in a shared_ptr");
-  static constexpr Value::Kind kKind = std::is_same_v<T, bool>  ? Value::Kind::Bool
-                                       : std::is_same_v<T, float> ? Value::Kind::Float
+  static constexpr Value::Kind kKind = std::is_same_v<T, bool>       ? Value::Kind::Bool
+                                       : std::is_same_v<T, float>    ? Value::Kind::Float
                                        : std::is_floating_point_v<T> ? Value::Kind::Double
                                        : sizeof(T) > 4               ? Value::Kind::Int64
                                        : std::is_same_v<T, uint32_t> ? Value::Kind::UInt32
                                                                      : Value::Kind::Int32;
   static Value To(T value) {
-    if constexpr (std::is_same_v<T, bool> || std::is_floating_point_v<T>) return Value(value);
-    else if constexpr (sizeof(T) > 4) return Value(static_cast<int64_t>(value));
-    else if constexpr (std::is_same_v<T, uint32_t>) return Value(value);
-    else return Value(static_cast<int32_t>(value));
+    if constexpr (std::is_same_v<T, bool> || std::is_floating_point_v<T>)
+      return Value(value);
+    else if constexpr (sizeof(T) > 4)
+      return Value(static_cast<int64_t>(value));
+    else if constexpr (std::is_same_v<T, uint32_t>)
+      return Value(value);
+    else
+      return Value(static_cast<int32_t>(value));
   }
   static T From(const Value& value) {
     if constexpr (std::is_same_v<T, bool>) {
@@ -56,8 +64,10 @@ struct ValueCast {
       ThrowWrongValue("bool", value);
     } else {
       if (!value.IsNumber()) ThrowWrongValue("number", value);
-      if constexpr (std::is_floating_point_v<T>) return static_cast<T>(value.ToDouble());
-      else return static_cast<T>(value.ToInt());
+      if constexpr (std::is_floating_point_v<T>)
+        return static_cast<T>(value.ToDouble());
+      else
+        return static_cast<T>(value.ToInt());
     }
   }
 };
@@ -129,8 +139,10 @@ struct ValueCast<std::shared_ptr<T>> {
   using Element = T;
   static Value To(const std::shared_ptr<T>& value) {
     if (!value) return {};
-    if constexpr (kKind == Value::Kind::Shared) return Value(SharedObject{value, &ClassOf<T>()});
-    else return Value(value);
+    if constexpr (kKind == Value::Kind::Shared)
+      return Value(SharedObject{value, &ClassOf<T>()});
+    else
+      return Value(value);
   }
   static std::shared_ptr<T> From(const Value& value) {
     if (value.IsNone()) return nullptr;
@@ -267,7 +279,8 @@ struct ValueCast<Delegate<R(A...)>> {
   static constexpr Value::Kind kKind = Value::Kind::Callable;
   static Value To(const Delegate<R(A...)>& value) {
     if (!value) return {};
-    return Value(std::shared_ptr<const AnyDelegate>(std::make_shared<TypedDelegate<R, A...>>(value)));
+    return Value(
+        std::shared_ptr<const AnyDelegate>(std::make_shared<TypedDelegate<R, A...>>(value)));
   }
   static Delegate<R(A...)> From(const Value& value) {
     if (value.IsNone()) return {};

@@ -8,8 +8,8 @@
 
 namespace scenix {
 
-// Place of a scene object, relative to its parent, and its children. Reading a value twice without a
-// change in between gives identical bits.
+// Place of a scene object, relative to its parent, and its children. Reading a value twice without
+// a change in between gives identical bits.
 class Transform final : public Component {
  public:
   const Vector3& GetLocalPosition() const noexcept { return position_; }

@@ -31,8 +31,8 @@ struct WebRequestOptions {
 
 enum class WebResult { Running, Success, ConnectionError, ProtocolError, DataError };
 
-// One HTTP exchange, run in the background by the engine and polled from the main thread. Letting go
-// of the last pointer to a running request aborts it. Certificates are always checked.
+// One HTTP exchange, run in the background by the engine and polled from the main thread. Letting
+// go of the last pointer to a running request aborts it. Certificates are always checked.
 class WebRequest : public AsyncOperation {
  public:
   static std::shared_ptr<WebRequest> Send(WebRequestOptions options);

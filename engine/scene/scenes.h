@@ -1,0 +1,45 @@
+#pragma once
+
+#include <memory>
+#include <string>
+#include <string_view>
+#include <vector>
+
+#include "engine/base/event.h"
+#include "engine/frame/routine.h"
+#include "engine/scene/stored.h"
+
+namespace scenix {
+
+enum class SceneMode { Single, Additive };
+
+// A scene on its way in. With activation held, progress climbs to 0.9 and stays there until it is
+// allowed; a load is done only after the scene's objects were made.
+class SceneLoad : public AsyncOperation {
+ public:
+  virtual float GetProgress() const = 0;
+  virtual void SetActivationAllowed(bool allowed) = 0;
+};
+
+// The scenes of the running game. Loads take effect between frames, in the order of their requests;
+// Single ends every object but the kept ones. Main thread.
+class Scenes {
+ public:
+  // By name ("start1"), by path, or by build index. Null after one log line when there is no such
+  // scene or it is damaged; the present scene then stays as it is.
+  static std::shared_ptr<SceneLoad> LoadAsync(std::string_view nameOrPath,
+                                              SceneMode mode = SceneMode::Single);
+  static std::shared_ptr<SceneLoad> LoadAsync(int buildIndex, SceneMode mode = SceneMode::Single);
+
+  static std::string GetActiveSceneName();
+  static std::vector<Ref<SceneObject>> GetRoots();      // of the loaded scenes
+  static std::vector<Ref<SceneObject>> GetKeptRoots();  // of the objects that survive scene changes
+
+  // Makes scenes known by path: those of the package in build order, and those of loaded bundles.
+  static void AddSource(std::string path, std::string text, AssetResolver assets = {});
+  static void RemoveSource(std::string_view path);
+
+  static Event<const std::string&, SceneMode>& SceneLoaded();
+};
+
+}  // namespace scenix
