@@ -3,15 +3,16 @@
 #include <cstdint>
 #include <filesystem>
 #include <string>
+#include <string_view>
+#include <vector>
 
 #include "engine/base/event.h"
 #include "engine/object/value.h"
 
 namespace scenix {
 
-// The phone that the client runs on. On Linux a profile, a JSON file, stands for it; without one,
-// or for what it leaves out, the defaults below hold. Read from any thread once the client has
-// started.
+// The phone that the client runs on. On Linux a profile, a JSON file with these names, stands for
+// it; without one, or for what it leaves out, the defaults below hold.
 struct DeviceProfile {
   std::string platform = "Android";
   bool isEditor = false;
@@ -25,28 +26,37 @@ struct DeviceProfile {
   int screenWidth = 1080;
   int screenHeight = 2340;
   float screenDotsPerInch = 420;
-  float batteryLevel = 1;
+  float batteryLevel = 1;  // 0 to 1, negative: unknown
+  int batteryStatus = 2;   // 0 unknown, 1 charging, 2 discharging, 3 not charging, 4 full
   ValueMap systemProperties;
-  ValueMap java;  // the script of the Java side, see java_world.h
+  ValueMap java;  // the script of the Java side, see java_script.h
 
   // Throws Error naming the file and what is wrong with it.
   static DeviceProfile Load(const std::filesystem::path& file);
 };
 
+// What the phone offers beside its facts. Any thread, but for the events.
 class Device {
  public:
-  static const DeviceProfile& Profile();
+  // SetProfile and SetFolders belong to the start of the client or of a test, before other threads
+  // read what they set.
+  static const DeviceProfile& Profile() noexcept;
   static void SetProfile(DeviceProfile profile);
 
   // Writable folder of the game, and the shipped, read-only one; both without a trailing "/".
-  static std::string PersistentDataPath();
-  static std::string StreamingAssetsPath();
+  static const std::string& PersistentDataPath() noexcept;
+  static const std::string& StreamingAssetsPath() noexcept;
   static void SetFolders(const std::filesystem::path& data, const std::filesystem::path& package);
 
   static std::string GetClipboard();
   static void SetClipboard(std::string_view text);
 
-  static Event<>& LowMemory();
+  // Hands an address to the system's browser. Here it is written down for whoever asks.
+  static void OpenUrl(std::string_view url);
+  static std::vector<std::string> GetOpenedUrls();
+
+  // Raised on the main thread when the phone runs short of memory, or by hand.
+  static Event<>& LowMemory() noexcept;
   static void RaiseLowMemory();
 };
 

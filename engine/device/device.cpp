@@ -1,0 +1,148 @@
+#include "engine/device/device.h"
+
+#include "engine/base/file.h"
+#include "engine/base/log.h"
+#include "engine/device/preferences.h"
+#include "engine/object/json.h"
+#include "engine/object/register.h"
+
+namespace scenix {
+
+namespace {
+
+struct State {
+  DeviceProfile profile;
+  std::string dataPath = "data";
+  std::string packagePath = "data/package";
+  Event<> lowMemory;
+
+  std::mutex mutex;  // guards what follows
+  std::string clipboard;
+  std::vector<std::string> openedUrls;
+};
+
+State& Get() noexcept {
+  static State state;
+  return state;
+}
+
+std::string WithoutSlash(const std::filesystem::path& folder) {
+  std::string text = std::filesystem::absolute(folder).lexically_normal().string();
+  while (text.size() > 1 && text.back() == '/') text.pop_back();
+  return text;
+}
+
+void Fill(DeviceProfile& profile, const Value& json) {
+  if (json.AsMap() == nullptr) throw Error("it is no JSON object");
+  for (const auto& [name, value] : *json.AsMap()) {
+    const FieldInfo* field = ClassOf<DeviceProfile>().FindField(name);
+    if (field == nullptr) throw Error(fmt::format("it has an unknown entry \"{}\"", name));
+    try {
+      field->set(&profile, value);
+    } catch (const Error& error) {
+      throw Error(fmt::format("\"{}\": {}", name, error.what()));
+    }
+  }
+  if (profile.screenWidth <= 0 || profile.screenHeight <= 0 || profile.screenDotsPerInch <= 0) {
+    throw Error("its screen has no size");
+  }
+}
+
+const auto kProfile = Register<DeviceProfile>()
+                          .Field<&DeviceProfile::platform>()
+                          .Field<&DeviceProfile::isEditor>()
+                          .Field<&DeviceProfile::model>()
+                          .Field<&DeviceProfile::operatingSystem>()
+                          .Field<&DeviceProfile::uniqueId>()
+                          .Field<&DeviceProfile::language>()
+                          .Field<&DeviceProfile::applicationVersion>()
+                          .Field<&DeviceProfile::memoryMegabytes>()
+                          .Field<&DeviceProfile::processorCount>()
+                          .Field<&DeviceProfile::screenWidth>()
+                          .Field<&DeviceProfile::screenHeight>()
+                          .Field<&DeviceProfile::screenDotsPerInch>()
+                          .Field<&DeviceProfile::batteryLevel>()
+                          .Field<&DeviceProfile::batteryStatus>()
+                          .Field<&DeviceProfile::systemProperties>()
+                          .Field<&DeviceProfile::java>();
+
+const auto kDevice = Register<Device>()
+                         .Method<&Device::PersistentDataPath>()
+                         .Method<&Device::StreamingAssetsPath>()
+                         .Method<&Device::GetClipboard>()
+                         .Method<&Device::SetClipboard>()
+                         .Method<&Device::OpenUrl>()
+                         .Method<&Device::RaiseLowMemory>();
+
+}  // namespace
+
+DeviceProfile DeviceProfile::Load(const std::filesystem::path& file) {
+  DeviceProfile profile;
+  const Bytes text = ReadFile(file);
+  try {
+    Fill(profile, ParseJson({reinterpret_cast<const char*>(text.data()), text.size()}));
+  } catch (const Error& error) {
+    throw Error(fmt::format("can't use device profile {}: {}", file.string(), error.what()));
+  }
+  return profile;
+}
+
+const DeviceProfile& Device::Profile() noexcept {
+  return Get().profile;
+}
+
+void Device::SetProfile(DeviceProfile profile) {
+  Get().profile = std::move(profile);
+}
+
+const std::string& Device::PersistentDataPath() noexcept {
+  return Get().dataPath;
+}
+
+const std::string& Device::StreamingAssetsPath() noexcept {
+  return Get().packagePath;
+}
+
+void Device::SetFolders(const std::filesystem::path& data, const std::filesystem::path& package) {
+  Get().dataPath = WithoutSlash(data);
+  Get().packagePath = WithoutSlash(package);
+  Preferences::Open(Get().dataPath + "/preferences.txt");
+}
+
+std::string Device::GetClipboard() {
+  std::lock_guard lock(Get().mutex);
+  return Get().clipboard;
+}
+
+void Device::SetClipboard(std::string_view text) {
+  std::lock_guard lock(Get().mutex);
+  Get().clipboard = text;
+}
+
+void Device::OpenUrl(std::string_view url) {
+  std::lock_guard lock(Get().mutex);
+  Get().openedUrls.emplace_back(url);
+}
+
+std::vector<std::string> Device::GetOpenedUrls() {
+  std::lock_guard lock(Get().mutex);
+  return Get().openedUrls;
+}
+
+Event<>& Device::LowMemory() noexcept {
+  return Get().lowMemory;
+}
+
+void Device::RaiseLowMemory() {
+  const auto listeners = Get().lowMemory.Listeners();
+  if (!listeners) return;
+  for (const auto& listener : *listeners) {
+    try {
+      listener();
+    } catch (const std::exception& error) {
+      Log::Exception(error);
+    }
+  }
+}
+
+}  // namespace scenix
