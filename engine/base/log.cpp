@@ -1,9 +1,14 @@
 #include "engine/base/log.h"
 
+#include <algorithm>
 #include <atomic>
+#include <cerrno>
 #include <cstdio>
+#include <iterator>
 
+#include <dlfcn.h>
 #include <execinfo.h>
+#include <link.h>
 
 #include "engine/base/error.h"
 #include "engine/object/object.h"
@@ -15,12 +20,22 @@ namespace {
 std::atomic<bool> terminal{true};
 thread_local bool inside_listener = false;
 
-// Where the process was, one address a line; symbols are looked up by whoever reads the log.
+// Where the process was, from the caller of the log on. Looking up names here would take longer
+// than everything else that an error does.
 std::string CurrentStack() {
+  constexpr int kOwnFrames = 2;
   void* addresses[24];
   const int count = backtrace(addresses, 24);
   std::string text;
-  for (int i = 2; i < count; ++i) text += fmt::format("{}\n", addresses[i]);
+  for (int i = kOwnFrames; i < count; ++i) {
+    dl_find_object found;
+    if (_dl_find_object(addresses[i], &found) != 0) continue;
+    std::string_view file = found.dlfo_link_map->l_name;
+    if (file.empty()) file = program_invocation_name;
+    file.remove_prefix(file.find_last_of('/') + 1);
+    const auto offset = reinterpret_cast<uintptr_t>(addresses[i]) - found.dlfo_link_map->l_addr;
+    fmt::format_to(std::back_inserter(text), "{}+{:#x}\n", file, offset);
+  }
   return text;
 }
 
@@ -42,8 +57,36 @@ std::string_view ToText(LogLevel level) noexcept {
   return "Log";
 }
 
-Event<const LogLine&>& Log::Listeners() {
-  static auto* listeners = new Event<const LogLine&>;  // outlives every thread that may log
+void LogListeners::Publish(List list) {
+  if (list.empty()) {
+    current_ = nullptr;
+    return;
+  }
+  published_.push_back(std::make_unique<const List>(std::move(list)));
+  current_ = published_.back().get();
+}
+
+void LogListeners::Add(Listener listener) {
+  if (!listener) return;
+  std::lock_guard lock(mutex_);
+  List next = current_ == nullptr ? List() : *current_;
+  next.push_back(std::move(listener));
+  Publish(std::move(next));
+}
+
+bool LogListeners::Remove(const Listener& listener) {
+  std::lock_guard lock(mutex_);
+  if (current_ == nullptr) return false;
+  List next = *current_;
+  const auto found = std::find(next.rbegin(), next.rend(), listener);
+  if (found == next.rend()) return false;
+  next.erase(std::prev(found.base()));
+  Publish(std::move(next));
+  return true;
+}
+
+LogListeners& Log::Listeners() {
+  static auto* listeners = new LogListeners;  // outlives every thread that may log
   return *listeners;
 }
 
@@ -64,13 +107,13 @@ void Log::WriteLine(LogLevel level, std::string_view text, std::string_view stac
     named = fmt::format("{} ({})", text, context->GetName());
     text = named;
   }
-  if (terminal) {
+  if (terminal.load(std::memory_order_relaxed)) {
     // One call, so that lines of several threads don't mix.
     const std::string line = fmt::format("{}: {}\n{}", ToText(level), text, stack);
     std::fwrite(line.data(), 1, line.size(), level == LogLevel::Log ? stdout : stderr);
   }
-  auto listeners = Listeners().Listeners();
-  if (!listeners || listeners->empty() || inside_listener) return;
+  const LogListeners::List* listeners = Listeners().current_.load(std::memory_order_acquire);
+  if (listeners == nullptr || inside_listener) return;
   std::string own;
   if (stack.empty() && level >= LogLevel::Error) stack = own = CurrentStack();
   inside_listener = true;

@@ -1,10 +1,14 @@
 #pragma once
 
+#include <atomic>
 #include <exception>
+#include <memory>
+#include <mutex>
 #include <string>
 #include <string_view>
+#include <vector>
 
-#include "engine/base/event.h"
+#include "engine/base/delegate.h"
 #include "engine/base/format.h"
 
 namespace scenix {
@@ -16,11 +20,32 @@ enum class LogLevel { Log, Warning, Error, Exception, Assert };
 // The name that log files carry: "Log", "Warning", "Error", "Exception" or "Assert".
 std::string_view ToText(LogLevel level) noexcept;
 
-// One line of the log as its listeners get it. `stack` is empty but for errors and exceptions.
+// One line of the log as its listeners get it. `stack` is empty but for errors and exceptions: a
+// script traceback, or one "file+offset" a line, which addr2line turns into names.
 struct LogLine {
   LogLevel level;
   std::string_view text;
   std::string_view stack;
+};
+
+// Who gets the lines. Add and Remove are safe from any thread, also from a listener; a line that is
+// on its way on another thread may still reach one just removed. Changes are rare and lines are
+// not, so a list once published is never freed: threads that log walk it without a lock.
+class LogListeners {
+ public:
+  using Listener = Delegate<void(const LogLine&)>;
+  using List = std::vector<Listener>;
+
+  void Add(Listener listener);
+  bool Remove(const Listener& listener);  // the latest equal one; false when there is none
+
+ private:
+  friend class Log;
+  void Publish(List list);
+
+  std::mutex mutex_;
+  std::vector<std::unique_ptr<const List>> published_;
+  std::atomic<const List*> current_{nullptr};  // null when nobody listens
 };
 
 // The engine's log. Every call may come from any thread, never throws and never waits for a disk.
@@ -50,7 +75,7 @@ class Log {
   static void WriteLine(LogLevel level, std::string_view text, std::string_view stack = {},
                         const Object* context = nullptr);
 
-  static Event<const LogLine&>& Listeners();
+  static LogListeners& Listeners();
 
   // Whether lines are also printed to the terminal. On at start.
   static void SetTerminal(bool on);
