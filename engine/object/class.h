@@ -8,6 +8,7 @@
 #include <vector>
 
 #include "engine/object/object.h"
+#include "engine/object/object_table.h"
 #include "engine/object/value.h"
 
 struct lua_State;
@@ -129,6 +130,14 @@ Class& ClassSlot() noexcept {
 template <class T>
 const Class& ClassOf() noexcept {
   return ClassSlot<std::remove_cv_t<T>>();
+}
+
+// How C++ code makes an engine object of a known class.
+template <class T, class... A>
+T* Create(A&&... arguments) {
+  T* object = new T(std::forward<A>(arguments)...);
+  ObjectTable::SetClass(object, &ClassOf<T>());
+  return object;
 }
 
 }  // namespace scenix

@@ -1,0 +1,203 @@
+#include "engine/asset/package_reader.h"
+
+#include <memory>
+#include <mutex>
+#include <vector>
+
+#include <fcntl.h>
+#include <sys/stat.h>
+#include <unistd.h>
+#include <zip.h>
+
+#include "engine/base/error.h"
+#include "engine/base/file.h"
+
+namespace scenix {
+
+namespace {
+
+class Package {
+ public:
+  explicit Package(std::string root) : root(std::move(root)) {}
+  virtual ~Package() = default;
+  virtual int64_t GetLength(const std::string& name) const = 0;
+  virtual int64_t Read(const std::string& name, std::span<uint8_t> buffer,
+                       int64_t offset) const = 0;
+
+  const std::string root;
+};
+
+class FolderPackage final : public Package {
+ public:
+  using Package::Package;
+
+  int64_t GetLength(const std::string& name) const override {
+    struct stat info {};
+    if (stat(PathOf(name).c_str(), &info) != 0 || !S_ISREG(info.st_mode)) return -1;
+    return info.st_size;
+  }
+
+  int64_t Read(const std::string& name, std::span<uint8_t> buffer, int64_t offset) const override {
+    const int file = open(PathOf(name).c_str(), O_RDONLY | O_CLOEXEC);
+    if (file < 0) return -1;
+    size_t done = 0;
+    ssize_t got = 1;
+    while (done < buffer.size() && got > 0) {
+      got = pread(file, buffer.data() + done, buffer.size() - done,
+                  offset + static_cast<int64_t>(done));
+      if (got < 0 && errno == EINTR)
+        got = 1;
+      else if (got > 0)
+        done += static_cast<size_t>(got);
+    }
+    close(file);
+    return got < 0 ? -1 : static_cast<int64_t>(done);
+  }
+
+ private:
+  std::string PathOf(const std::string& name) const { return root + "/" + name; }
+};
+
+// A zip handle serves one thread at a time, so each reading thread takes one of its own and puts it
+// back for the next.
+class ArchivePackage final : public Package {
+ public:
+  explicit ArchivePackage(const std::filesystem::path& path)
+      : Package("jar:file://" + std::filesystem::absolute(path).string() + "!"), path_(path) {
+    Handle first(*this);
+    if (first.zip == nullptr) throw Error("can't open the package " + path.string());
+  }
+  ~ArchivePackage() override {
+    for (zip_t* zip : idle_) zip_discard(zip);
+  }
+
+  int64_t GetLength(const std::string& name) const override {
+    const Handle handle(*this);
+    zip_stat_t info;
+    if (handle.zip == nullptr || zip_stat(handle.zip, name.c_str(), 0, &info) != 0) return -1;
+    return static_cast<int64_t>(info.size);
+  }
+
+  int64_t Read(const std::string& name, std::span<uint8_t> buffer, int64_t offset) const override {
+    const Handle handle(*this);
+    zip_stat_t info;
+    if (handle.zip == nullptr || zip_stat(handle.zip, name.c_str(), 0, &info) != 0) return -1;
+    const std::unique_ptr<zip_file_t, int (*)(zip_file_t*)> file(
+        zip_fopen_index(handle.zip, info.index, 0), zip_fclose);
+    if (file == nullptr) return -1;
+    // Only files stored without compression can be entered in the middle.
+    const bool entered = info.comp_method == ZIP_CM_STORE
+                             ? zip_fseek(file.get(), offset, SEEK_SET) == 0
+                             : Skip(file.get(), offset);
+    return entered ? ReadSome(file.get(), buffer) : -1;
+  }
+
+ private:
+  struct Handle {
+    explicit Handle(const ArchivePackage& package) : package(package), zip(package.Take()) {}
+    Handle(const Handle&) = delete;
+    ~Handle() { package.PutBack(zip); }
+    const ArchivePackage& package;
+    zip_t* zip;
+  };
+
+  zip_t* Take() const {
+    {
+      std::lock_guard lock(mutex_);
+      if (!idle_.empty()) {
+        zip_t* zip = idle_.back();
+        idle_.pop_back();
+        return zip;
+      }
+    }
+    return zip_open(path_.c_str(), ZIP_RDONLY, nullptr);
+  }
+  void PutBack(zip_t* zip) const {
+    if (zip == nullptr) return;
+    std::lock_guard lock(mutex_);
+    idle_.push_back(zip);
+  }
+
+  static int64_t ReadSome(zip_file_t* file, std::span<uint8_t> buffer) {
+    size_t done = 0;
+    while (done < buffer.size()) {
+      const int64_t got = zip_fread(file, buffer.data() + done, buffer.size() - done);
+      if (got < 0) return -1;
+      if (got == 0) break;
+      done += static_cast<size_t>(got);
+    }
+    return static_cast<int64_t>(done);
+  }
+
+  static bool Skip(zip_file_t* file, int64_t offset) {
+    std::vector<uint8_t> passed(static_cast<size_t>(std::min<int64_t>(offset, 64 * 1024)));
+    while (offset > 0) {
+      const size_t part = std::min(passed.size(), static_cast<size_t>(offset));
+      const int64_t got = ReadSome(file, std::span(passed).first(part));
+      if (got <= 0) return got == 0;
+      offset -= got;
+    }
+    return true;
+  }
+
+  const std::filesystem::path path_;
+  mutable std::mutex mutex_;
+  mutable std::vector<zip_t*> idle_;
+};
+
+std::mutex mutex;
+std::shared_ptr<const Package> current;
+
+std::shared_ptr<const Package> Current() {
+  std::lock_guard lock(mutex);
+  return current;
+}
+
+// Names come from lists and settings: none may lead out of the package.
+bool IsInside(std::string_view name) {
+  try {
+    JoinInside("package", name);
+    return true;
+  } catch (const Error&) {
+    return false;
+  }
+}
+
+}  // namespace
+
+void PackageReader::SetUp(const std::filesystem::path& package) {
+  std::shared_ptr<const Package> next;
+  if (std::filesystem::is_directory(package)) {
+    next = std::make_shared<FolderPackage>(package.string());
+  } else {
+    next = std::make_shared<ArchivePackage>(package);
+  }
+  std::lock_guard lock(mutex);
+  current.swap(next);
+}
+
+std::string PackageReader::GetRoot() {
+  const auto package = Current();
+  return package ? package->root : std::string();
+}
+
+std::optional<std::string> PackageReader::NameOf(std::string_view address) {
+  const auto package = Current();
+  if (!package || !address.starts_with(package->root)) return std::nullopt;
+  address.remove_prefix(package->root.size());
+  if (!address.starts_with('/')) return std::nullopt;
+  return std::string(address.substr(1));
+}
+
+int64_t PackageReader::GetLength(std::string_view name) {
+  const auto package = Current();
+  return package && IsInside(name) ? package->GetLength(std::string(name)) : -1;
+}
+
+int64_t PackageReader::Read(std::string_view name, std::span<uint8_t> buffer, int64_t offset) {
+  const auto package = Current();
+  if (!package || offset < 0 || !IsInside(name)) return -1;
+  return package->Read(std::string(name), buffer, offset);
+}
+
+}  // namespace scenix
