@@ -1,6 +1,6 @@
 #include "engine/base/text.h"
 
-#include <cstdint>
+#include <charconv>
 
 namespace scenix {
 
@@ -142,6 +142,16 @@ std::string Join(const std::vector<std::string>& parts, std::string_view separat
     result += parts[i];
   }
   return result;
+}
+
+std::optional<int32_t> ParseInt32(std::string_view text) noexcept {
+  text = Trim(text);
+  if (text.starts_with('+') && text.substr(1, 1) != "-") text.remove_prefix(1);
+  int32_t number = 0;
+  const char* end = text.data() + text.size();
+  const auto [stop, error] = std::from_chars(text.data(), end, number);
+  if (error != std::errc() || stop != end) return std::nullopt;
+  return number;
 }
 
 std::string ToHex(const void* data, size_t size) {

@@ -1,6 +1,8 @@
 #pragma once
 
 #include <cstddef>
+#include <cstdint>
+#include <optional>
 #include <string>
 #include <string_view>
 #include <vector>
@@ -25,6 +27,10 @@ std::string Replace(std::string_view text, std::string_view from, std::string_vi
 std::string_view Trim(std::string_view text) noexcept;
 std::vector<std::string> Split(std::string_view text, char separator);
 std::string Join(const std::vector<std::string>& parts, std::string_view separator);
+
+// A whole decimal number with an optional sign and blanks around it; nothing for any other text and
+// for a number that 32 bits can't hold.
+std::optional<int32_t> ParseInt32(std::string_view text) noexcept;
 
 // Lower-case hexadecimal digits, two for a byte.
 std::string ToHex(const void* data, size_t size);

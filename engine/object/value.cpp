@@ -138,4 +138,25 @@ void ThrowWrongValue(const char* wanted, const Value& got) {
   throw Error(fmt::format("expected {}, got {}", wanted, kKinds[static_cast<int>(got.GetKind())]));
 }
 
+std::string FormatValues(std::string_view pattern, std::span<const Value> arguments) {
+  std::vector<FormatArgument> typed;
+  typed.reserve(arguments.size());
+  std::vector<std::string> texts;  // an argument only looks at its text
+  texts.reserve(arguments.size());
+  for (const Value& value : arguments) {
+    if (value.GetKind() == Value::Kind::Int32) {
+      typed.emplace_back(*value.As<int32_t>());
+    } else if (value.IsInteger()) {
+      typed.emplace_back(value.ToInt());
+    } else if (const float* number = value.As<float>()) {
+      typed.emplace_back(*number);
+    } else if (value.IsNumber()) {
+      typed.emplace_back(value.ToDouble());
+    } else {
+      typed.emplace_back(texts.emplace_back(ToText(value)));
+    }
+  }
+  return FormatText(pattern, typed);
+}
+
 }  // namespace scenix

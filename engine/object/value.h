@@ -122,4 +122,7 @@ class Value {
 // The value as text: none is empty, booleans are "True" and "False", lists and maps are JSON.
 std::string ToText(const Value& value);
 
+// Format with arguments that are only known while the client runs.
+std::string FormatValues(std::string_view pattern, std::span<const Value> arguments);
+
 }  // namespace scenix

@@ -261,7 +261,8 @@ class TypedDelegate final : public AnyDelegate {
 
  private:
   template <size_t... I>
-  Value Spread(std::span<const Value> arguments, std::index_sequence<I...>) const {
+  Value Spread([[maybe_unused]] std::span<const Value> arguments,
+               std::index_sequence<I...>) const {
     std::tuple<std::remove_cvref_t<A>...> values{
         FromValue<std::remove_cvref_t<A>>(arguments[I])...};
     if constexpr (std::is_void_v<R>) {
