@@ -4,7 +4,7 @@ find_package(PkgConfig REQUIRED)
 find_package(Threads REQUIRED)
 pkg_check_modules(LIBS REQUIRED IMPORTED_TARGET
                   luajit liblz4 openssl zlib libcurl libzip pugixml simdjson libpcre2-8 fmt
-                  freetype2 protobuf)
+                  freetype2 protobuf libisal)
 find_library(LZO2 lzo2 REQUIRED)
 find_package(GTest REQUIRED)
 

@@ -86,6 +86,33 @@ Bytes ReadFile(const std::filesystem::path& path) {
   return std::move(*content);
 }
 
+FileReader::FileReader(const std::filesystem::path& path)
+    : path_(path), fd_(open(path.c_str(), O_RDONLY | O_CLOEXEC)) {
+  if (fd_ < 0) ThrowSystemError("read", path_);
+}
+
+FileReader::~FileReader() {
+  close(fd_);
+}
+
+uint64_t FileReader::GetSize() const {
+  struct stat info {};
+  if (fstat(fd_, &info) != 0) ThrowSystemError("read", path_);
+  return static_cast<uint64_t>(info.st_size);
+}
+
+size_t FileReader::Read(std::span<uint8_t> buffer) {
+  size_t used = 0;
+  while (used < buffer.size()) {
+    const ssize_t got = read(fd_, buffer.data() + used, buffer.size() - used);
+    if (got < 0 && errno == EINTR) continue;
+    if (got < 0) ThrowSystemError("read", path_);
+    if (got == 0) break;
+    used += static_cast<size_t>(got);
+  }
+  return used;
+}
+
 void WriteFileAtomic(const std::filesystem::path& path, std::span<const uint8_t> content) {
   std::error_code ignored;  // open reports what matters
   if (path.has_parent_path()) std::filesystem::create_directories(path.parent_path(), ignored);

@@ -18,6 +18,24 @@ Bytes ReadFile(const std::filesystem::path& path);
 std::optional<Bytes> TryReadFile(const std::filesystem::path& path);
 std::optional<std::string> TryReadText(const std::filesystem::path& path);
 
+// A file that is read piece by piece. One thread at a time. Every call throws Error with the path and
+// the system's reason when it fails.
+class FileReader {
+ public:
+  explicit FileReader(const std::filesystem::path& path);
+  ~FileReader();
+  FileReader(const FileReader&) = delete;
+  FileReader& operator=(const FileReader&) = delete;
+
+  uint64_t GetSize() const;
+  // Fills `buffer` with what comes next and gives the number of bytes; fewer only at the file's end.
+  size_t Read(std::span<uint8_t> buffer);
+
+ private:
+  std::filesystem::path path_;
+  int fd_;
+};
+
 // Replaces the whole file, making its folder when missing. Readers and a crash at any moment see
 // the old content or the new one, never a part: it is written beside the target, flushed and
 // renamed.

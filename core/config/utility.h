@@ -1,0 +1,15 @@
+#pragma once
+
+#include <utility>
+
+namespace Druv::Base {
+
+class Utility {
+ public:
+  template <class T>
+  static void Swap(T& t1, T& t2) {
+    std::swap(t1, t2);
+  }
+};
+
+}  // namespace Druv::Base

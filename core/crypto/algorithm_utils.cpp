@@ -1,0 +1,50 @@
+#include "core/crypto/algorithm_utils.h"
+
+#include <openssl/evp.h>
+
+#include "core/util/text_encoding.h"
+#include "engine/base/error.h"
+#include "engine/base/text.h"
+#include "engine/object/register.h"
+
+namespace Druv::Common {
+
+namespace {
+
+std::string Md5(const void* data, size_t size) {
+  static const EVP_MD* const md5 = EVP_MD_fetch(nullptr, "MD5", nullptr);
+  uint8_t digest[EVP_MAX_MD_SIZE];
+  unsigned length = 0;
+  if (!EVP_Digest(data, size, digest, &length, md5, nullptr)) {
+    throw scenix::Error(fmt::format("can't compute the MD5 of {} bytes", size));
+  }
+  return scenix::ToHex(digest, length);
+}
+
+}  // namespace
+
+std::string AlgorithmUtils::HashMD5(const scenix::Bytes& bs) {
+  return Md5(bs.data(), bs.size());
+}
+
+std::string AlgorithmUtils::HashTextMD5(std::string_view text, std::string_view encoder) {
+  return HashMD5(EncodeText(text, encoder));
+}
+
+std::string AlgorithmUtils::HashUtf8MD5(std::string_view text) {
+  return Md5(text.data(), text.size());
+}
+
+scenix::Bytes AlgorithmUtils::XorEncrypt(const scenix::Bytes& bytes, uint8_t key) {
+  scenix::Bytes result(bytes);
+  for (uint8_t& byte : result) byte ^= key;
+  return result;
+}
+
+static const auto kAlgorithmUtils = scenix::Register<AlgorithmUtils>()
+                                        .Method<&AlgorithmUtils::HashMD5>()
+                                        .Method<&AlgorithmUtils::HashTextMD5>()
+                                        .Method<&AlgorithmUtils::HashUtf8MD5>()
+                                        .Method<&AlgorithmUtils::XorEncrypt>();
+
+}  // namespace Druv::Common

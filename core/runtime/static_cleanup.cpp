@@ -1,0 +1,148 @@
+#include "core/runtime/static_cleanup.h"
+
+#include <algorithm>
+#include <mutex>
+
+#include "engine/base/log.h"
+#include "engine/object/register.h"
+
+namespace Druv::Base {
+
+namespace {
+
+using Target = std::shared_ptr<IStaticCleanup>;
+
+struct Registry {
+  std::recursive_mutex lockObject;
+  std::vector<Target> cleanupTargets;
+  bool isCleaningUp = false;
+};
+
+// Never destroyed: targets may unregister themselves while the process ends.
+Registry& Get() {
+  static auto* registry = new Registry;
+  return *registry;
+}
+
+auto Find(std::vector<Target>& targets, const IStaticCleanup* target) {
+  return std::find_if(targets.begin(), targets.end(),
+                      [&](const Target& each) { return each.get() == target; });
+}
+
+std::vector<Target> InCleanupOrder() {
+  std::vector<std::pair<int, Target>> ranked;
+  {
+    std::lock_guard lock(Get().lockObject);
+    for (const Target& target : std::vector(Get().cleanupTargets)) {
+      ranked.emplace_back(target->GetCleanupPriority(), target);
+    }
+  }
+  std::stable_sort(ranked.begin(), ranked.end(),
+                   [](const auto& a, const auto& b) { return a.first < b.first; });
+  std::vector<Target> targets;
+  for (auto& [priority, target] : ranked) targets.push_back(std::move(target));
+  return targets;
+}
+
+void Cleanup(IStaticCleanup& target) {
+  try {
+    target.CleanupStaticVariables();
+  } catch (const std::exception& error) {
+    scenix::Log::Error("StaticVariableCleanupManager: 清理目标 " + target.GetCleanupTargetName() +
+                       " 时发生异常: " + error.what());
+  }
+}
+
+}  // namespace
+
+void StaticVariableCleanupManager::RegisterCleanupTarget(std::shared_ptr<IStaticCleanup> target) {
+  if (target == nullptr) {
+    scenix::Log::Error("StaticVariableCleanupManager: 尝试注册空的清理目标");
+    return;
+  }
+  std::lock_guard lock(Get().lockObject);
+  auto& targets = Get().cleanupTargets;
+  if (Find(targets, target.get()) == targets.end()) targets.push_back(std::move(target));
+}
+
+void StaticVariableCleanupManager::UnregisterCleanupTarget(const IStaticCleanup* target) {
+  Target last;  // let go after the lock: its end may run code of its own
+  std::lock_guard lock(Get().lockObject);
+  auto& targets = Get().cleanupTargets;
+  const auto found = Find(targets, target);
+  if (found == targets.end()) return;
+  last = std::move(*found);
+  targets.erase(found);
+}
+
+void StaticVariableCleanupManager::CleanupAll() {
+  bool& isCleaningUp = Get().isCleaningUp;
+  if (isCleaningUp) {
+    scenix::Log::Warning("StaticVariableCleanupManager: 清理操作正在进行中，跳过重复调用");
+    return;
+  }
+  isCleaningUp = true;
+  try {
+    for (const Target& target : InCleanupOrder()) Cleanup(*target);
+  } catch (const std::exception& error) {
+    scenix::Log::Error(std::string("StaticVariableCleanupManager: 清理过程中发生严重异常: ") +
+                       error.what());
+  }
+  isCleaningUp = false;
+}
+
+bool StaticVariableCleanupManager::IsCleaningUp() {
+  return Get().isCleaningUp;
+}
+
+int StaticVariableCleanupManager::GetRegisteredTargetCount() {
+  std::lock_guard lock(Get().lockObject);
+  return static_cast<int>(Get().cleanupTargets.size());
+}
+
+std::vector<std::string> StaticVariableCleanupManager::GetRegisteredTargetNames() {
+  std::lock_guard lock(Get().lockObject);
+  std::vector<std::string> names;
+  for (const Target& target : std::vector(Get().cleanupTargets)) {
+    names.push_back(target->GetCleanupTargetName());
+  }
+  return names;
+}
+
+namespace {
+
+// Scripts pass components and plain objects alike.
+Target FromScript(const scenix::Value& target) {
+  const auto* object = target.As<scenix::Ref<scenix::Object>>();
+  if (object == nullptr) return scenix::FromValue<Target>(target);
+  const scenix::Keep<scenix::Object> keep(*object);
+  auto* cleanup = dynamic_cast<IStaticCleanup*>(keep.Get());
+  if (keep && cleanup == nullptr) {
+    throw scenix::Error(keep->GetName() + " can't be cleaned up: it is no IStaticCleanup");
+  }
+  return Target(std::make_shared<scenix::Keep<scenix::Object>>(keep), cleanup);
+}
+
+void RegisterFromScript(const scenix::Value& target) {
+  StaticVariableCleanupManager::RegisterCleanupTarget(FromScript(target));
+}
+
+void UnregisterFromScript(const scenix::Value& target) {
+  StaticVariableCleanupManager::UnregisterCleanupTarget(FromScript(target).get());
+}
+
+const auto kTarget = scenix::Register<IStaticCleanup>()
+                         .Method<&IStaticCleanup::CleanupStaticVariables>()
+                         .Method<&IStaticCleanup::GetCleanupPriority>()
+                         .Method<&IStaticCleanup::GetCleanupTargetName>();
+const auto kManager = scenix::Register<StaticVariableCleanupManager>()
+                          .MethodNamed<&RegisterFromScript>("RegisterCleanupTarget")
+                          .MethodNamed<&UnregisterFromScript>("UnregisterCleanupTarget")
+                          .Method<&StaticVariableCleanupManager::CleanupAll>()
+                          .Method<&StaticVariableCleanupManager::IsCleaningUp>()
+                          .Method<&StaticVariableCleanupManager::GetRegisteredTargetCount>()
+                          .Method<&StaticVariableCleanupManager::GetRegisteredTargetNames>();
+
+}  // namespace
+
+}  // namespace Druv::Base
