@@ -1,11 +1,15 @@
 #pragma once
 
+#include <memory>
 #include <string>
+#include <string_view>
 
 #include "engine/base/bytes.h"
 #include "engine/object/ref.h"
 
 namespace scenix {
+
+class ByteSource;
 
 // Data that comes out of bundles and packaged resources. It lives until its bundle is unloaded with
 // its objects, or until it is destroyed. Templates come out of them too and are SceneObjects in no
@@ -15,10 +19,10 @@ class Asset : public Object {};
 class TextAsset final : public Asset {
  public:
   TextAsset() = default;
-  TextAsset(std::string name, Bytes bytes);
+  TextAsset(std::string_view name, Bytes bytes);
 
   const Bytes& GetBytes() const noexcept { return bytes_; }
-  std::string GetText() const;
+  std::string GetText() const;  // without the mark that some editors put before UTF-8
 
  private:
   Bytes bytes_;
@@ -31,15 +35,21 @@ class DataAsset : public Asset {
   virtual void OnLoaded() {}
 };
 
-// Assets that ship with the application outside of bundles, by path without extension. Main thread.
-// Absent when there is none; the same asset at every call.
+// Assets that ship with the application outside of bundles, by path without extension:
+// "i18n/default". Main thread.
 class Resources {
  public:
+  // Absent when there is none; the same asset at every call.
   static Ref<Object> Load(std::string_view path);
   template <class T>
   static Ref<T> Load(std::string_view path) {
     return dynamic_cast<T*>(Load(path).Get());
   }
+
+  // Where they come from: a container as PackBundle (bundle_file.h) makes it. The resources of an
+  // earlier one end. Throws Error when it is damaged.
+  static void Open(std::shared_ptr<const ByteSource> container);
+  static void Close();
 };
 
 }  // namespace scenix

@@ -2,6 +2,7 @@
 
 #include <cstdint>
 #include <memory>
+#include <optional>
 #include <string>
 #include <string_view>
 #include <vector>
@@ -12,6 +13,8 @@
 namespace scenix {
 
 class AssetBundle;
+class BundleFile;
+class Class;
 
 // Loading of a bundle in the background. The bundle stays absent when its file is missing, damaged
 // or fails its checksum; one log line then names the file and the reason.
@@ -24,18 +27,30 @@ class BundleCreateRequest : public AsyncOperation {
 class BundleAssetRequest : public AsyncOperation {
  public:
   virtual Ref<Object> GetAsset() const = 0;  // absent when the bundle has no such asset
+  // Of LoadAllAssetsAsync; empty for a request of one asset.
   virtual const std::vector<Ref<Object>>& GetAllAssets() const = 0;
 };
 
 // A loaded container of assets and scenes. Main thread; the reading is done by workers, and no
 // request is ever done inside the call that starts it.
+//
+// An asset is made once and is then the same at every load. What its stored text refers to as
+// "icon" is an asset of the same bundle; "ui/common:icon" is one of the bundle of that name, which
+// must be loaded by then, and "ui/common:" that bundle's first.
 class AssetBundle final : public Object {
  public:
-  // `crc` 0: unchecked. `offset`: where the container begins in the file.
+  // `path`: also a "file://" address or that of a packaged file. `crc`: what the whole content is
+  // checked against; 0: unchecked. `offset`: where the container begins in the file, which must
+  // stay in its place while the bundle is loaded.
   static std::shared_ptr<BundleCreateRequest> LoadFromFileAsync(std::string_view path,
                                                                 uint32_t crc = 0,
                                                                 uint64_t offset = 0);
   static std::shared_ptr<BundleCreateRequest> LoadFromMemoryAsync(Bytes content, uint32_t crc = 0);
+
+  // The same inside the call.
+  static Ref<AssetBundle> LoadFromFile(std::string_view path, uint32_t crc = 0,
+                                       uint64_t offset = 0);
+  static Ref<AssetBundle> LoadFromMemory(Bytes content, uint32_t crc = 0);
 
   // In the order of packing. For scene bundles the scene paths are the content.
   const std::vector<std::string>& GetAssetNames() const noexcept { return assetNames_; }
@@ -53,7 +68,23 @@ class AssetBundle final : public Object {
   static void UnloadAll(bool allObjects);
   static std::vector<Ref<AssetBundle>> AllLoaded();
 
+ protected:
+  void OnEnd() override;
+
  private:
+  friend class CreateRequest;
+  friend class AssetRequest;
+  template <class T, class... A>
+  friend T* Create(A&&... arguments);
+
+  AssetBundle(std::shared_ptr<const BundleFile> file, std::vector<std::string> sceneTexts);
+
+  // The asset at a place of the file's index, made from `bytes` or from what the file holds.
+  Ref<Object> Get(size_t place, std::optional<Bytes> bytes);
+  Ref<Object> Resolve(std::string_view reference);
+
+  std::shared_ptr<const BundleFile> file_;
+  std::vector<Ref<Object>> assets_;  // those made so far, by place in the file's index
   std::vector<std::string> assetNames_;
   std::vector<std::string> scenePaths_;
 };

@@ -4,9 +4,7 @@
 #include <mutex>
 #include <vector>
 
-#include <fcntl.h>
 #include <sys/stat.h>
-#include <unistd.h>
 #include <zip.h>
 
 #include "engine/base/error.h"
@@ -38,20 +36,9 @@ class FolderPackage final : public Package {
   }
 
   int64_t Read(const std::string& name, std::span<uint8_t> buffer, int64_t offset) const override {
-    const int file = open(PathOf(name).c_str(), O_RDONLY | O_CLOEXEC);
-    if (file < 0) return -1;
-    size_t done = 0;
-    ssize_t got = 1;
-    while (done < buffer.size() && got > 0) {
-      got = pread(file, buffer.data() + done, buffer.size() - done,
-                  offset + static_cast<int64_t>(done));
-      if (got < 0 && errno == EINTR)
-        got = 1;
-      else if (got > 0)
-        done += static_cast<size_t>(got);
-    }
-    close(file);
-    return got < 0 ? -1 : static_cast<int64_t>(done);
+    FileReader file(PathOf(name));
+    file.Seek(static_cast<uint64_t>(offset));
+    return static_cast<int64_t>(file.Read(buffer));
   }
 
  private:
@@ -197,7 +184,11 @@ int64_t PackageReader::GetLength(std::string_view name) {
 int64_t PackageReader::Read(std::string_view name, std::span<uint8_t> buffer, int64_t offset) {
   const auto package = Current();
   if (!package || offset < 0 || !IsInside(name)) return -1;
-  return package->Read(std::string(name), buffer, offset);
+  try {
+    return package->Read(std::string(name), buffer, offset);
+  } catch (const Error&) {
+    return -1;
+  }
 }
 
 }  // namespace scenix

@@ -101,6 +101,10 @@ uint64_t FileReader::GetSize() const {
   return static_cast<uint64_t>(info.st_size);
 }
 
+void FileReader::Seek(uint64_t offset) {
+  if (lseek(fd_, static_cast<off_t>(offset), SEEK_SET) < 0) ThrowSystemError("read", path_);
+}
+
 size_t FileReader::Read(std::span<uint8_t> buffer) {
   size_t used = 0;
   while (used < buffer.size()) {

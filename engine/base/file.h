@@ -18,8 +18,8 @@ Bytes ReadFile(const std::filesystem::path& path);
 std::optional<Bytes> TryReadFile(const std::filesystem::path& path);
 std::optional<std::string> TryReadText(const std::filesystem::path& path);
 
-// A file that is read piece by piece. One thread at a time. Every call throws Error with the path and
-// the system's reason when it fails.
+// A file that is read piece by piece. One thread at a time. Every call throws Error with the path
+// and the system's reason when it fails.
 class FileReader {
  public:
   explicit FileReader(const std::filesystem::path& path);
@@ -28,7 +28,9 @@ class FileReader {
   FileReader& operator=(const FileReader&) = delete;
 
   uint64_t GetSize() const;
-  // Fills `buffer` with what comes next and gives the number of bytes; fewer only at the file's end.
+  void Seek(uint64_t offset);  // from the file's beginning
+  // Fills `buffer` with what comes next and gives the number of bytes; fewer only at the file's
+  // end.
   size_t Read(std::span<uint8_t> buffer);
 
  private:

@@ -1,0 +1,112 @@
+#include "engine/asset/bundle_file.h"
+
+#include <algorithm>
+
+#include <isa-l/crc.h>
+
+#include "engine/base/byte_stream.h"
+#include "engine/base/error.h"
+#include "engine/base/format.h"
+
+namespace scenix {
+
+namespace {
+
+constexpr std::string_view kMark = "SXBUNDL1";
+constexpr size_t kHeaderSize = 16;
+constexpr uint32_t kLargestIndex = 64u << 20;  // room for a million contents
+
+uint32_t Checksum(std::span<const uint8_t> bytes, uint32_t before = 0) {
+  return crc32_gzip_refl(before, bytes.data(), bytes.size());
+}
+
+}  // namespace
+
+std::shared_ptr<const BundleFile> BundleFile::Open(std::shared_ptr<const ByteSource> source,
+                                                   uint32_t checksum) {
+  auto file = std::make_shared<BundleFile>();
+  file->source_ = std::move(source);
+  file->ReadIndex(checksum);
+  if (checksum != 0) file->CheckContents();
+  return file;
+}
+
+void BundleFile::ReadIndex(uint32_t checksum) {
+  uint8_t header[kHeaderSize];
+  source_->Read(0, header);
+  ByteParser start(header);
+  const auto mark = start.Raw(kMark.size());
+  if (!std::equal(mark.begin(), mark.end(), kMark.begin())) throw Error("it is no bundle");
+  const auto indexSize = start.Number<uint32_t>();
+  const auto indexChecksum = start.Number<uint32_t>();
+  if (checksum != 0 && indexChecksum != checksum) {
+    throw Error(Format("its checksum is {0}, expected {1}", indexChecksum, checksum));
+  }
+  if (indexSize > std::min<uint64_t>(kLargestIndex, source_->GetSize() - kHeaderSize)) {
+    throw Error("it ends too early");
+  }
+  Bytes bytes(indexSize);
+  source_->Read(kHeaderSize, bytes);
+  if (Checksum(bytes) != indexChecksum) throw Error("its index is damaged");
+
+  ByteParser index(bytes);
+  name_ = index.Text();
+  const auto count = index.Number<uint32_t>();
+  uint64_t offset = kHeaderSize + indexSize;
+  for (uint32_t i = 0; i < count; ++i) {
+    Entry entry{std::string(index.Text()), std::string(index.Text()), offset, 0, 0};
+    entry.size = index.Number<uint64_t>();
+    entry.checksum = index.Number<uint32_t>();
+    if (entry.size > source_->GetSize() - offset) throw Error("it ends too early");
+    offset += entry.size;
+    entries_.push_back(std::move(entry));
+  }
+  if (!index.AtEnd()) throw Error("its index is damaged");
+}
+
+void BundleFile::CheckContents() const {
+  Bytes piece;
+  for (const Entry& entry : entries_) {
+    uint32_t checksum = 0;
+    for (uint64_t done = 0; done < entry.size; done += piece.size()) {
+      piece.resize(std::min<uint64_t>(entry.size - done, 256 * 1024));
+      source_->Read(entry.offset + done, piece);
+      checksum = Checksum(piece, checksum);
+    }
+    if (checksum != entry.checksum) throw Error(Format("its content {0} is damaged", entry.name));
+  }
+}
+
+Bytes BundleFile::Read(const Entry& entry) const {
+  Bytes bytes(entry.size);
+  source_->Read(entry.offset, bytes);
+  if (Checksum(bytes) != entry.checksum) throw Error(Format("{0} is damaged", entry.name));
+  return bytes;
+}
+
+PackedBundle PackBundle(std::string_view name, const std::vector<BundleContent>& contents) {
+  ByteWriter index;
+  index.Text(name);
+  index.Number(static_cast<uint32_t>(contents.size()));
+  for (const BundleContent& content : contents) {
+    index.Text(content.kind);
+    index.Text(content.name);
+    index.Number(static_cast<uint64_t>(content.bytes.size()));
+    index.Number(Checksum(content.bytes));
+  }
+  const Bytes& listed = index.GetBytes();
+  if (listed.size() > kLargestIndex) throw Error(Format("bundle {0} has too many contents", name));
+
+  const uint32_t checksum = Checksum(listed);
+  ByteWriter bundle;
+  bundle.Raw(kMark.data(), kMark.size());
+  bundle.Number(static_cast<uint32_t>(listed.size()));
+  bundle.Number(checksum);
+  bundle.Raw(listed.data(), listed.size());
+  for (const BundleContent& content : contents) {
+    bundle.Raw(content.bytes.data(), content.bytes.size());
+  }
+  return {bundle.Take(), checksum};
+}
+
+}  // namespace scenix

@@ -1,0 +1,78 @@
+#pragma once
+
+#include <cstdint>
+#include <memory>
+#include <string>
+#include <string_view>
+#include <vector>
+
+#include "engine/asset/byte_source.h"
+#include "engine/base/bytes.h"
+
+namespace scenix {
+
+// The kinds of content that a bundle holds, as its index names them. Further ones can be registered
+// (asset_maker.h).
+namespace asset_kind {
+constexpr std::string_view kText = "text";          // bytes as they are
+constexpr std::string_view kData = "data";          // a stored data asset
+constexpr std::string_view kTemplate = "template";  // a stored object tree
+constexpr std::string_view kScene = "scene";        // a stored scene; its name is its path
+constexpr std::string_view kManifest = "manifest";  // what BundleManifest reads
+}  // namespace asset_kind
+
+// The container of a bundle:
+//
+//   "SXBUNDL1"   size of the index   CRC-32 of the index   index   contents, one after the other
+//
+// with two numbers of four bytes. The index holds the bundle's name, the number of contents and,
+// for each, its kind, name, size (8 bytes) and CRC-32. Since it has the checksums of all contents,
+// its own covers the whole bundle: that one is the engine CRC of the file lists. Whatever follows
+// the last content is not looked at.
+//
+// An open BundleFile holds the index only; contents are read when they are asked for. Safe from any
+// thread.
+class BundleFile {
+ public:
+  struct Entry {
+    std::string kind;
+    std::string name;
+    uint64_t offset;
+    uint64_t size;
+    uint32_t checksum;
+  };
+
+  // Throws Error that says what is wrong with the container. With a checksum, all contents are read
+  // once and checked; with 0 each is checked when it is read.
+  static std::shared_ptr<const BundleFile> Open(std::shared_ptr<const ByteSource> source,
+                                                uint32_t checksum = 0);
+
+  const std::string& GetName() const noexcept { return name_; }
+  const std::vector<Entry>& GetEntries() const noexcept { return entries_; }
+
+  // Throws Error when the content is damaged or can't be read any more.
+  Bytes Read(const Entry& entry) const;
+
+ private:
+  void ReadIndex(uint32_t checksum);
+  void CheckContents() const;
+
+  std::shared_ptr<const ByteSource> source_;
+  std::string name_;
+  std::vector<Entry> entries_;
+};
+
+struct BundleContent {
+  std::string kind;
+  std::string name;
+  Bytes bytes;
+};
+
+struct PackedBundle {
+  Bytes bytes;
+  uint32_t checksum;  // the engine CRC
+};
+
+PackedBundle PackBundle(std::string_view name, const std::vector<BundleContent>& contents);
+
+}  // namespace scenix
