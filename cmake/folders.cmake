@@ -8,13 +8,12 @@ function(add_folder_library name)
   set(tests ${sources})
   list(FILTER tests INCLUDE REGEX "_test\\.cpp$")
   list(FILTER sources EXCLUDE REGEX "_(test|bench)\\.cpp$")
-  if(NOT sources)
-    return()
+  if(sources)
+    add_library(${name} OBJECT ${sources})
+    target_link_libraries(${name} PUBLIC dependencies)
+    target_precompile_headers(${name} PRIVATE ${CMAKE_SOURCE_DIR}/cmake/precompiled.h)
+    set_property(GLOBAL APPEND PROPERTY FOLDERS ${name})
   endif()
-  add_library(${name} OBJECT ${sources})
-  target_link_libraries(${name} PUBLIC dependencies)
-  target_precompile_headers(${name} PRIVATE ${CMAKE_SOURCE_DIR}/cmake/precompiled.h)
-  set_property(GLOBAL APPEND PROPERTY FOLDERS ${name})
   if(tests)
     get_property(below GLOBAL PROPERTY FOLDERS)
     add_executable(${name}_test ${tests})
@@ -36,13 +35,16 @@ endfunction()
 
 # Methods of the game's own classes can be replaced by scripts while the client runs. These flags
 # leave room for a jump at each method's entry and keep every call between .cpp files a real call.
+set(REPLACEABLE_CODE -fpatchable-function-entry=8 -falign-functions=16 -fPIC -fsemantic-interposition
+                     -fno-devirtualize-speculatively -fno-ipa-icf)
+
 function(add_game_folder name)
   add_folder_library(${name})
-  if(TARGET ${name})
-    target_compile_options(${name} PRIVATE
-      -fpatchable-function-entry=8 -falign-functions=16 -fPIC -fsemantic-interposition
-      -fno-devirtualize-speculatively -fno-ipa-icf)
-  endif()
+  foreach(target ${name} ${name}_test)
+    if(TARGET ${target})
+      target_compile_options(${target} PRIVATE ${REPLACEABLE_CODE})
+    endif()
+  endforeach()
 endfunction()
 
 function(add_program name)

@@ -3,6 +3,7 @@
 #include <unordered_map>
 
 #include "engine/base/error.h"
+#include "engine/object/hotfix_slot.h"
 
 namespace scenix {
 
@@ -92,6 +93,19 @@ std::vector<const MethodInfo*> Class::FindMethods(std::string_view name) const {
     }
   }
   return found;
+}
+
+std::vector<HotfixSlot*> Class::FindSlots(std::string_view methodName) const {
+  std::vector<HotfixSlot*> slots;
+  const auto add = [&](HotfixSlot* slot) {
+    if (slot != nullptr && slot->GetName() == methodName) slots.push_back(slot);
+  };
+  for (const MethodInfo& method : methods_) add(method.slot);
+  for (const FieldInfo& field : fields_) {
+    add(field.getSlot);
+    add(field.setSlot);
+  }
+  return slots;
 }
 
 void* Class::Upcast(void* object, const Class& base) const noexcept {

@@ -36,6 +36,8 @@ struct FieldInfo {
   void (*set)(void* object, const Value& value) = nullptr;  // null when read-only
   int (*scriptGet)(lua_State*) = nullptr;
   int (*scriptSet)(lua_State*) = nullptr;
+  HotfixSlot* getSlot = nullptr;  // of a property's methods
+  HotfixSlot* setSlot = nullptr;
 };
 
 // A public method. Overloads are several of one name.
@@ -78,6 +80,11 @@ class Class {
   const MethodInfo* FindMethod(std::string_view name) const noexcept;
   std::vector<const MethodInfo*> FindMethods(std::string_view name) const;
 
+  // The places where scripts can replace the class's own methods of this name, one for each
+  // overload; methods behind a property go by their own name.
+  std::vector<HotfixSlot*> FindSlots(std::string_view methodName) const;
+  bool HasHotfix() const noexcept { return hasHotfix_; }
+
   // Own members in order of registration.
   const std::vector<FieldInfo>& GetFields() const noexcept { return fields_; }
   const std::vector<MethodInfo>& GetMethods() const noexcept { return methods_; }
@@ -109,6 +116,7 @@ class Class {
   const Class* base_ = nullptr;
   void* (*toBase_)(void*) = nullptr;
   bool isObject_ = false;
+  bool hasHotfix_ = true;
   int rank_ = kInherited;
   uint32_t callbacks_ = 0;
   Object* (*createObject_)() = nullptr;

@@ -7,6 +7,8 @@
 #include <utility>
 
 #include "engine/object/class.h"
+#include "engine/object/hotfix_thunk.h"
+#include "engine/object/method_shape.h"
 #include "engine/object/name_of.h"
 #include "engine/object/value_cast.h"
 
@@ -35,68 +37,7 @@ class Component;
 //   std::string        text                   Bytes                a byte string
 //   std::vector<T>, OrderedMap<K, T>          copied; hold them in a shared_ptr to share them
 
-template <class T>
-struct InOut {
-  T& value;
-  operator T&() const noexcept { return value; }
-};
-
-// Picks one of several functions of a name by its signature: Overload<int(float)>(&T::Get).
-template <class Signature, class T>
-constexpr auto Overload(Signature T::*method) noexcept {
-  return method;
-}
-template <class Signature>
-constexpr auto Overload(Signature* function) noexcept {
-  return function;
-}
-
 namespace detail {
-
-// What there is to know of a method from its pointer.
-template <class M>
-struct Shape;
-template <class R, class... A>
-struct Shape<R (*)(A...)> {
-  using Object = void;
-  using Result = R;
-  using Arguments = std::tuple<A...>;
-};
-template <class T, class R, class... A>
-struct Shape<R (T::*)(A...)> {
-  using Object = T;
-  using Result = R;
-  using Arguments = std::tuple<A...>;
-};
-template <class T, class R, class... A>
-struct Shape<R (T::*)(A...) const> : Shape<R (T::*)(A...)> {};
-template <class R, class... A>
-struct Shape<R (*)(A...) noexcept> : Shape<R (*)(A...)> {};
-template <class T, class R, class... A>
-struct Shape<R (T::*)(A...) noexcept> : Shape<R (T::*)(A...)> {};
-template <class T, class R, class... A>
-struct Shape<R (T::*)(A...) const noexcept> : Shape<R (T::*)(A...)> {};
-
-template <class T>
-struct IsInOut : std::false_type {};
-template <class T>
-struct IsInOut<InOut<T>> : std::true_type {
-  using Element = T;
-};
-template <class T>
-constexpr bool kIsOut =
-    std::is_lvalue_reference_v<T> && !std::is_const_v<std::remove_reference_t<T>>;
-
-template <class T>
-struct Stored {
-  using type = std::remove_cvref_t<T>;
-};
-template <class T>
-struct Stored<InOut<T>> {
-  using type = T;
-};
-template <class T>
-using StoredType = typename Stored<std::remove_cvref_t<T>>::type;
 
 template <class T>
 const Class* ElementClass() noexcept {
@@ -360,6 +301,12 @@ class Registration {
   template <auto Get, auto Set = nullptr>
   Registration&& Property(std::string_view name = NameOf<Get>()) && {
     class_.fields_.push_back(detail::MakeProperty<T, Get, Set>(name));
+    if (class_.hasHotfix_) {
+      class_.fields_.back().getSlot = detail::MakeSlot<T, Get>(&class_, NameOf<Get>());
+      if constexpr (!std::is_null_pointer_v<decltype(Set)>) {
+        class_.fields_.back().setSlot = detail::MakeSlot<T, Set>(&class_, NameOf<Set>());
+      }
+    }
     return std::move(*this);
   }
 
@@ -372,6 +319,7 @@ class Registration {
   Registration&& MethodNamed(std::string_view name, Defaults... defaults) && {
     class_.methods_.push_back(detail::MakeMethod<T, M>(name, std::move(defaults)...));
     class_.methods_.back().owner = &class_;
+    if (class_.hasHotfix_) class_.methods_.back().slot = detail::MakeSlot<T, M>(&class_, name);
     return std::move(*this);
   }
 
@@ -389,6 +337,14 @@ class Registration {
       class_.constants_.push_back({name, ToValue(*V)});
     else
       class_.constants_.push_back({name, ToValue(V)});
+    return std::move(*this);
+  }
+
+  // Scripts can't replace the methods of this class.
+  Registration&& NoHotfix() && {
+    class_.hasHotfix_ = false;
+    for (MethodInfo& method : class_.methods_) method.slot = nullptr;
+    for (FieldInfo& field : class_.fields_) field.getSlot = field.setSlot = nullptr;
     return std::move(*this);
   }
 

@@ -1,0 +1,63 @@
+#include "engine/object/method_entry.h"
+
+#include <atomic>
+#include <thread>
+
+#include <gtest/gtest.h>
+
+#ifdef __x86_64__
+
+// A function that returns 5, its room lying across two cache lines.
+asm(R"(
+  .text
+  .p2align 6
+  .skip 60, 0xCC
+  .globl AcrossCacheLines
+  .type AcrossCacheLines, @function
+AcrossCacheLines:
+  .byte 0x0F, 0x1F, 0x84, 0, 0, 0, 0, 0
+  mov $5, %eax
+  ret
+  .size AcrossCacheLines, . - AcrossCacheLines
+)");
+extern "C" int AcrossCacheLines();
+
+namespace scenix {
+namespace {
+
+int Seven() {
+  return 7;
+}
+
+TEST(MethodEntry, ChangesAcrossCacheLinesUnderRunningCalls) {
+  const MethodEntry entry(reinterpret_cast<const void*>(&AcrossCacheLines));
+  std::atomic<bool> stop{false};
+  std::atomic<int> wrong{0};
+  std::thread caller([&] {
+    while (!stop) {
+      const int answer = AcrossCacheLines();
+      if (answer != 5 && answer != 7) ++wrong;
+    }
+  });
+  for (int i = 0; i < 1000; ++i) {
+    entry.Lead(reinterpret_cast<const void*>(&Seven));
+    if (AcrossCacheLines() != 7) ++wrong;
+    entry.Restore();
+    if (AcrossCacheLines() != 5) ++wrong;
+  }
+  stop = true;
+  caller.join();
+  EXPECT_EQ(wrong, 0);
+}
+
+TEST(MethodEntry, CodeWithoutRoomIsLeftAlone) {
+  const MethodEntry entry(reinterpret_cast<const void*>(&Seven));
+  EXPECT_FALSE(entry.HasRoom());
+  EXPECT_THROW(entry.Lead(reinterpret_cast<const void*>(&AcrossCacheLines)), std::exception);
+  EXPECT_EQ(Seven(), 7);
+}
+
+}  // namespace
+}  // namespace scenix
+
+#endif
