@@ -6,10 +6,16 @@
 // other, so they carry the slots.
 namespace Sample {
 
-class Stall {
+class Shop {
  public:
-  virtual ~Stall() = default;
-  virtual int Price(int count) const;
+  virtual ~Shop() = default;
+  virtual int Price(int count) const = 0;
+  virtual std::string Sign() const;
+};
+
+class Stall : public Shop {
+ public:
+  int Price(int count) const override;
   static int Tax(int price);
   int Total(int count) const;  // calls the other two
   std::string Describe(const std::string& word);
@@ -29,6 +35,9 @@ class FruitStall : public Stall {
   int Price(int count) const override;
 };
 
+std::string Shop::Sign() const {
+  return "open";
+}
 int Stall::Price(int count) const {
   return 10 * count;
 }
@@ -65,8 +74,9 @@ int FruitStall::Price(int count) const {
   return 3 * count;
 }
 
+const auto kShop = scenix::Register<Shop>().Method<&Shop::Price>().Method<&Shop::Sign>();
 const auto kStall =
-    scenix::Register<Stall>()
+    scenix::Register<Stall, Shop>()
         .Method<&Stall::Price>()
         .Method<&Stall::Tax>()
         .Method<&Stall::Total>()
@@ -91,8 +101,9 @@ using Sample::Stall;
 // Fills all slots of a method for its own life.
 class Replaced {
  public:
-  Replaced(std::string_view method, HotfixSlot::Replacement replacement)
-      : slots_(ClassOf<Stall>().FindSlots(method)) {
+  Replaced(std::string_view method, HotfixSlot::Replacement replacement,
+           const Class& type = ClassOf<Stall>())
+      : slots_(type.FindSlots(method)) {
     const auto shared = std::make_shared<const HotfixSlot::Replacement>(std::move(replacement));
     for (HotfixSlot* slot : slots_) slot->Fill(shared);
   }
@@ -176,6 +187,13 @@ TEST(HotfixSlot, MethodsThatOnlyThrowCanBeReplaced) {
     EXPECT_EQ(stall.Closed(), 7);
   }
   EXPECT_THROW(stall.Closed(), Error);
+}
+
+TEST(HotfixSlot, AbstractClassesHaveSlotsForWhatTheyDefine) {
+  const Replaced sign(
+      "Sign", [](ValueList) { return ValueList{"closed"}; }, ClassOf<Sample::Shop>());
+  EXPECT_EQ(Stall().Sign(), "closed");
+  EXPECT_TRUE(ClassOf<Sample::Shop>().FindSlots("Price").empty());
 }
 
 TEST(HotfixSlot, RefusesWhatCallersMayHaveCopied) {

@@ -1,6 +1,7 @@
 #pragma once
 
 #include <array>
+#include <bit>
 #include <string>
 #include <string_view>
 #include <tuple>
@@ -32,8 +33,8 @@ Value Receiving(T* self) {
 template <auto M, class R, class... P>
 class HotfixThunk {
  public:
-  static HotfixSlot& Slot(const Class* owner, std::string_view name) {
-    if (slot_ == nullptr) slot_ = new HotfixSlot(owner, name, (void*)M, Entry());
+  static HotfixSlot& Slot(const Class* owner, std::string_view name, const void* code) {
+    if (slot_ == nullptr) slot_ = new HotfixSlot(owner, name, code, Entry());
     return *slot_;
   }
 
@@ -129,16 +130,25 @@ class HotfixThunk {
   static inline HotfixSlot* slot_ = nullptr;
 };
 
+template <class T, auto M>
+const void* CodeOf() noexcept {
+  if constexpr (std::is_member_function_pointer_v<decltype(M)> && std::is_abstract_v<T>)
+    return FindMethodCode(typeid(T), std::bit_cast<std::array<uintptr_t, 2>>(M));
+  else
+    return (void*)M;
+}
+
 // The slot of a method that T declares itself, or null when its code has no room for a jump.
 template <class T, auto M>
 HotfixSlot* MakeSlot(const Class* owner, std::string_view name) {
   using S = Shape<decltype(M)>;
-  if (!MethodEntry((void*)M).HasRoom()) return nullptr;
+  const void* code = CodeOf<T, M>();
+  if (!MethodEntry(code).HasRoom()) return nullptr;
   return [&]<class... A>(std::type_identity<std::tuple<A...>>) -> HotfixSlot* {
     if constexpr (std::is_void_v<typename S::Object>)
-      return &HotfixThunk<M, typename S::Result, A...>::Slot(owner, name);
+      return &HotfixThunk<M, typename S::Result, A...>::Slot(owner, name, code);
     else if constexpr (std::is_same_v<typename S::Object, T>)
-      return &HotfixThunk<M, typename S::Result, T*, A...>::Slot(owner, name);
+      return &HotfixThunk<M, typename S::Result, T*, A...>::Slot(owner, name, code);
     else
       return nullptr;
   }(std::type_identity<typename S::Arguments>());

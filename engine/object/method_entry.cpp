@@ -176,7 +176,7 @@ __attribute__((constructor(101))) void JoinRooms() noexcept {
 }  // namespace
 
 bool MethodEntry::HasRoom() const noexcept {
-  return kEmpty != 0 && ReadWord(RoomOf(function_)) == kEmpty;
+  return kEmpty != 0 && function_ != nullptr && ReadWord(RoomOf(function_)) == kEmpty;
 }
 
 std::string_view MethodEntry::Obstacle() const noexcept {
@@ -208,6 +208,22 @@ void MethodEntry::Restore() const {
 
 const void* MethodEntry::Body() const noexcept {
   return RoomOf(function_) + kWord;
+}
+
+const void* FindMethodCode(const std::type_info& type, std::array<uintptr_t, 2> method) noexcept {
+#ifdef __aarch64__
+  const bool isVirtual = (method[1] & 1) != 0;
+  const uintptr_t offset = method[0];
+#else
+  const bool isVirtual = (method[0] & 1) != 0;
+  const uintptr_t offset = method[0] - 1;
+#endif
+  if (!isVirtual) return reinterpret_cast<const void*>(method[0]);
+  const std::string symbol = std::string("_ZTV") + type.name();
+  const auto* table = static_cast<const char*>(dlsym(RTLD_DEFAULT, symbol.c_str()));
+  if (table == nullptr) return nullptr;        // a class of one file only
+  constexpr size_t kHead = 2 * sizeof(void*);  // before the table's first method
+  return *reinterpret_cast<const void* const*>(table + kHead + offset);
 }
 
 }  // namespace scenix

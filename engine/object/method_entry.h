@@ -1,6 +1,9 @@
 #pragma once
 
+#include <array>
+#include <cstdint>
 #include <string_view>
+#include <typeinfo>
 
 namespace scenix {
 
@@ -28,5 +31,9 @@ class MethodEntry {
  private:
   const void* function_;
 };
+
+// The code of a virtual method as class `type` has it, from the bits of a pointer to the method.
+// Naming the method of an abstract class would ask the linker for code that there may not be.
+const void* FindMethodCode(const std::type_info& type, std::array<uintptr_t, 2> method) noexcept;
 
 }  // namespace scenix
