@@ -15,6 +15,10 @@ class Dispatcher {
   static void Post(std::function<void()> action);  // any thread
   static void Clear();                             // drops what is queued
   static bool IsMainThread() noexcept;
+
+ private:
+  friend class FrameLoop;
+  static void RunOne();
 };
 
 }  // namespace scenix

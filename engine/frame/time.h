@@ -2,6 +2,7 @@
 
 #include <cstdint>
 #include <string>
+#include <string_view>
 
 namespace scenix {
 
@@ -9,18 +10,20 @@ namespace scenix {
 //   Now, Delta, UnscaledDelta   the frame's values, the same all through a frame; main thread
 //   SinceStartup                real seconds since the process began, read at the call; any thread
 //   UtcTicks, LocalTimeText     the wall clock; any thread
-// Tests set a clock by hand: with SetManual the real-time clocks stand still until Advance.
+// Tests set a clock by hand: with SetManual the real-time clocks and the wall clock stand still
+// until Advance, and each FrameLoop::Step moves them by its seconds.
 class Time {
  public:
   static float Now() noexcept;          // scaled seconds since start
+  static double PreciseNow() noexcept;  // the same for sums that run for hours
   static float Delta() noexcept;        // scaled length of this frame
   static float UnscaledNow() noexcept;  // real time since start-up at the beginning of this frame
   static float UnscaledDelta() noexcept;
-  static float FixedDelta() noexcept;  // length of a physics step, 0.02 s at start
+  static float FixedDelta() noexcept;  // length of a physics step, 0.02 s
   static int FrameCount() noexcept;
 
   static float GetScale() noexcept;
-  static void SetScale(float scale) noexcept;
+  static void SetScale(float scale) noexcept;  // below 0 counts as 0
 
   static double SinceStartup() noexcept;
   static uint64_t SteadyMilliseconds() noexcept;
@@ -29,14 +32,17 @@ class Time {
   static int64_t UtcTicks() noexcept;
   static int64_t UnixSeconds() noexcept;
 
-  // The wall clock in local time by a picture: "yyyy-MM-dd.HH-mm-ss-ff".
-  static std::string LocalTimeText(const char* picture);
+  // The wall clock in local time by a picture of yyyy, MM, dd, HH, mm, ss and f for each digit of
+  // the second's fraction, up to seven: "yyyy-MM-dd.HH-mm-ss-ff".
+  static std::string LocalTimeText(std::string_view picture);
 
   static void SetManual(bool manual);
   static void Advance(double seconds);
 
  private:
   friend class FrameLoop;
+  static void BeginFrame(double seconds) noexcept;
+  static void Reset() noexcept;
 };
 
 }  // namespace scenix

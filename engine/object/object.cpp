@@ -12,7 +12,7 @@ namespace scenix {
 
 namespace {
 std::vector<Object*> marked;  // for the next destruction point, in the order of their marking
-std::vector<Object*> ended;   // ended and kept by nobody: freed at the next destruction point
+std::vector<Object*> ended;   // to be freed at the next destruction point if nobody keeps them
 int32_t last_id = 0;
 }  // namespace
 
@@ -71,17 +71,22 @@ void ObjectTable::End(Object* object) {
   }
   object->alive_ = false;
   Leave(object->id_);
-  if (object->keeps_ == 0) ended.push_back(object);
+  if (object->keeps_ == 0) Free(object);
 }
 
 void ObjectTable::Free(Object* object) {
-  ended.push_back(object);
+  if (!std::exchange(object->freeing_, true)) ended.push_back(object);
 }
 
 void ObjectTable::EndFrame() {
   for (size_t i = 0; i < marked.size(); ++i) End(marked[i]);
   marked.clear();
-  for (Object* object : std::exchange(ended, {})) delete object;
+  while (!ended.empty()) {
+    for (Object* object : std::exchange(ended, {})) {
+      object->freeing_ = false;
+      if (object->keeps_ == 0) delete object;
+    }
+  }
 }
 
 void Destroy(Object* object) {

@@ -29,11 +29,15 @@ enum FrameCallback : uint32_t {
 //   OnDestroy    once, at its end, if Awake ran.
 //
 // An error leaving a callback is logged and ends that callback only. Within one kind of callback a
-// lower rank comes first, then the component made earlier.
+// lower rank comes first, then the component made earlier. A callback may end, switch and make any
+// object, its own included.
 class Component : public Object {
  public:
   Ref<SceneObject> GetSceneObject() const noexcept { return sceneObject_; }
   Ref<Transform> GetTransform() const noexcept;
+
+  const std::string& GetName() const noexcept override;
+  void SetName(std::string_view name) override;
 
   bool IsEnabled() const noexcept { return enabled_; }
   void SetEnabled(bool enabled);
@@ -41,9 +45,9 @@ class Component : public Object {
   bool IsActiveAndEnabled() const noexcept { return running_; }
 
   // Runs `routine` until it ends, is stopped, or this component ends or its object is deactivated.
-  // Its first step runs inside the call.
+  // Its first step runs inside the call. On an inactive object it is refused with a log line.
   RoutineHandle StartRoutine(Routine routine);
-  void StopRoutine(const RoutineHandle& routine);
+  void StopRoutine(const RoutineHandle& routine) { routine.Stop(); }
   void StopAllRoutines();
 
   virtual void Awake() {}
@@ -73,14 +77,23 @@ class Component : public Object {
   void OnEnd() override;
 
  private:
+  friend class FrameCallbacks;
   friend class SceneObject;
-  friend class FrameLoop;
 
-  Ref<SceneObject> sceneObject_;
+  enum class Life : uint8_t { Made, Awaking, Awake, Destroyed };
+
+  // Brings the component in line with its own flag and its object's: the callbacks that are due run
+  // here. They may call it again.
+  void FollowActivity();
+  bool IsObjectActive() const noexcept;
+  void TellDestroyed();
+
+  Life life_ = Life::Made;
   bool enabled_ = true;
   bool running_ = false;
-  bool awake_ = false;
   bool started_ = false;
+  bool hasRoutines_ = false;
+  Ref<SceneObject> sceneObject_;
 };
 
 }  // namespace scenix

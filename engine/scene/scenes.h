@@ -14,7 +14,8 @@ namespace scenix {
 enum class SceneMode { Single, Additive };
 
 // A scene on its way in. With activation held, progress climbs to 0.9 and stays there until it is
-// allowed; a load is done only after the scene's objects were made.
+// allowed, and later loads wait for it. A load is done only after the scene's objects were made.
+// One that is held and let go by its holders is given up.
 class SceneLoad : public AsyncOperation {
  public:
   virtual float GetProgress() const = 0;
@@ -36,9 +37,11 @@ class Scenes {
   static std::vector<Ref<SceneObject>> GetKeptRoots();  // of the objects that survive scene changes
 
   // Makes scenes known by path: those of the package in build order, and those of loaded bundles.
+  // A path that is known already gets the new text.
   static void AddSource(std::string path, std::string text, AssetResolver assets = {});
   static void RemoveSource(std::string_view path);
 
+  // Raised after the creation callbacks of a scene's objects, with its name.
   static Event<const std::string&, SceneMode>& SceneLoaded();
 };
 

@@ -3,15 +3,31 @@
 #include <functional>
 #include <string>
 #include <string_view>
+#include <vector>
 
 #include "engine/object/value.h"
 #include "engine/scene/scene_object.h"
 
 namespace scenix {
 
-// Reading of the one text format that scenes, templates and data assets are stored in: JSON with
-// class names, field values by registered name (or a former name), and references. A damaged text
-// ends in Error naming `source` and what is wrong, and leaves no object behind.
+// The one text format that scenes, templates and data assets are stored in: JSON with class names,
+// field values and references.
+//
+//   {"name": "Bar", "id": "bar", "active": false, "layer": 5, "tag": "Grid",   a scene object; what
+//    "position": [0, 1, 0], "rotation": [0, 90, 0], "scale": [1, 1, 1],        is left out has its
+//    "components": [{"class": "Druv.UI.Bar", "id": "ui", "enabled": false,     default; rotation in
+//                    "fields": {"speed": 2, "title": "#label",                 degrees
+//                               "icon": "art/ui/icon"}}],
+//    "children": [{"name": "Label", "id": "label"}]}
+//   {"objects": [...]}                                                         a scene: its roots
+//   {"class": "Druv.Base.ResKey", "fields": {...}}                             a data asset
+//
+// A field is found by its registered name or a former one. Where it refers to an engine object, its
+// value is "#" and an id of the same text, or the name of an asset. An object's id also stands for
+// its first component of the field's class. A field of a record class holds the record's fields.
+//
+// A damaged text ends in Error naming `source` and what is wrong, and leaves no object behind. A
+// missing asset is logged and leaves its field absent.
 
 // Finds the asset that a stored text refers to by name; absent when there is none.
 using AssetResolver = std::function<Ref<Object>(std::string_view name)>;
@@ -20,7 +36,11 @@ using AssetResolver = std::function<Ref<Object>(std::string_view name)>;
 Ref<SceneObject> ReadTemplate(std::string_view text, const std::string& source,
                               const AssetResolver& assets);
 
-// A data asset: {"class": "Druv.Base.ResKey", "fields": {...}}.
+// The roots of a scene, not in any scene yet.
+std::vector<Ref<SceneObject>> ReadScene(std::string_view text, const std::string& source,
+                                        const AssetResolver& assets);
+
+// A data asset; its OnLoaded has run.
 Ref<Object> ReadDataAsset(std::string_view text, const std::string& source,
                           const AssetResolver& assets);
 

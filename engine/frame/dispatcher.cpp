@@ -1,0 +1,53 @@
+#include "engine/frame/dispatcher.h"
+
+#include <deque>
+#include <mutex>
+#include <thread>
+
+#include "engine/base/guard.h"
+
+namespace scenix {
+
+namespace {
+
+using Queue = std::deque<std::function<void()>>;
+
+// The program's static objects are made on its main thread.
+const std::thread::id main_thread = std::this_thread::get_id();
+
+std::mutex mutex;
+Queue& TheQueue() {
+  static auto* queue = new Queue;  // threads may still post while the process ends
+  return *queue;
+}
+
+}  // namespace
+
+void Dispatcher::Post(std::function<void()> action) {
+  if (!action) return;
+  std::lock_guard lock(mutex);
+  TheQueue().push_back(std::move(action));
+}
+
+void Dispatcher::Clear() {
+  Queue dropped;  // what the actions hold is let go outside the lock
+  std::lock_guard lock(mutex);
+  dropped.swap(TheQueue());
+}
+
+bool Dispatcher::IsMainThread() noexcept {
+  return std::this_thread::get_id() == main_thread;
+}
+
+void Dispatcher::RunOne() {
+  std::function<void()> action;
+  {
+    std::lock_guard lock(mutex);
+    if (TheQueue().empty()) return;
+    action = std::move(TheQueue().front());
+    TheQueue().pop_front();
+  }
+  Guard(action);
+}
+
+}  // namespace scenix

@@ -1,0 +1,58 @@
+#include "engine/frame/routine.h"
+
+#include "engine/frame/time.h"
+
+namespace scenix {
+
+bool Routine::Step() {
+  if (!frame_ || frame_.done()) return false;
+  promise_type& outermost = frame_.promise();
+  outermost.wait = nullptr;
+  // A started or ended inner routine goes on here, not on top of the one before it: a loop over
+  // many short ones must not use up the stack.
+  while (outermost.wait == nullptr) {
+    promise_type& running = *outermost.innermost;
+    const auto frame = std::coroutine_handle<promise_type>::from_promise(running);
+    frame.resume();
+    if (!frame.done()) continue;
+    if (&running == &outermost) {
+      if (outermost.error) std::rethrow_exception(std::exchange(outermost.error, nullptr));
+      return false;
+    }
+    outermost.innermost = running.waiting;
+  }
+  return true;
+}
+
+Routine::promise_type& Routine::promise_type::Outermost() noexcept {
+  promise_type* outermost = this;
+  while (outermost->waiting != nullptr) outermost = outermost->waiting;
+  return *outermost;
+}
+
+void Routine::Nested::await_suspend(std::coroutine_handle<promise_type> waiting) const noexcept {
+  promise_type& inner = routine_.frame_.promise();
+  inner.waiting = &waiting.promise();
+  waiting.promise().Outermost().innermost = inner.innermost;
+}
+
+void Routine::Nested::await_resume() const {
+  if (routine_ && routine_.frame_.promise().error) {
+    std::rethrow_exception(routine_.frame_.promise().error);
+  }
+}
+
+void Wait::await_suspend(std::coroutine_handle<Routine::promise_type> frame) const noexcept {
+  frame.promise().Outermost().wait = this;
+}
+
+bool Seconds::IsOver(double begun) const {
+  return Time::PreciseNow() - begun >= seconds_;
+}
+
+UntilDone::UntilDone(std::shared_ptr<const AsyncOperation> operation)
+    : operation_(std::move(operation)) {
+  if (!operation_) throw NullReference("a routine waits for an operation that is absent");
+}
+
+}  // namespace scenix

@@ -1,0 +1,93 @@
+// Copies of object trees.
+#include <array>
+#include <unordered_map>
+
+#include "engine/base/guard.h"
+#include "engine/scene/scene.h"
+#include "engine/scene/scene_object.h"
+
+namespace scenix {
+
+// Copies a tree: first all objects and components, so that their ages follow the hierarchy, then
+// the stored fields, in which references inside the tree lead to the copies.
+class TreeCopy {
+ public:
+  ~TreeCopy() { DestroyImmediate(root_); }  // of a copy that failed half-way
+
+  // The copy, in no scene yet.
+  SceneObject& Make(const SceneObject& original) {
+    root_ = Create<SceneObject>(original.GetName() + "(Clone)");
+    CopyObject(original, *root_);
+    for (const auto& [from, to] : components_) CopyFields(*from, *to);
+    for (const auto& [from, to] : components_) Guard([&, to = to] { to->OnLoaded(); }, to);
+    return *std::exchange(root_, nullptr);
+  }
+
+ private:
+  void CopyObject(const SceneObject& from, SceneObject& to) {
+    to.active_ = from.active_;
+    to.layer_ = from.layer_;
+    to.tag_ = from.tag_;
+    const Transform& place = *from.transform_;
+    Transform& copy = *to.transform_;
+    copy.position_ = place.position_;
+    copy.rotation_ = place.rotation_;
+    copy.scale_ = place.scale_;
+    copies_[from.GetInstanceId()] = &to;
+    copies_[place.GetInstanceId()] = &copy;
+    for (Component* component : from.components_) {
+      Component* made = to.AddComponent(*component->GetClass()).Get();
+      made->SetEnabled(component->IsEnabled());
+      copies_[component->GetInstanceId()] = made;
+      components_.emplace_back(component, made);
+    }
+    for (const Transform* child : place.children_) {
+      auto* object = Create<SceneObject>(child->GetName());
+      object->transform_->Attach(&copy, nullptr);
+      CopyObject(*child->GetSceneObject(), *object);
+    }
+  }
+
+  void CopyFields(Component& from, Component& to) {
+    for (const Class* type = from.GetClass(); type != nullptr; type = type->GetBase()) {
+      for (const FieldInfo& field : type->GetFields()) {
+        if (field.isStored) {
+          field.set(static_cast<Object*>(&to), Copied(field.get(static_cast<Object*>(&from))));
+        }
+      }
+    }
+  }
+
+  Value Copied(const Value& value) const {
+    if (const auto* object = value.As<Ref<Object>>()) {
+      const auto copy = copies_.find(object->GetInstanceId());
+      return copy == copies_.end() ? value : Value(Ref<Object>(copy->second));
+    }
+    if (const ValueList* list = value.AsList()) {
+      ValueList copy;
+      copy.reserve(list->size());
+      for (const Value& item : *list) copy.push_back(Copied(item));
+      return copy;
+    }
+    if (const ValueMap* map = value.AsMap()) {
+      ValueMap copy;
+      for (const auto& [key, item] : *map) copy.Set(key, Copied(item));
+      return copy;
+    }
+    return value;
+  }
+
+  SceneObject* root_ = nullptr;
+  std::unordered_map<int32_t, Object*> copies_;  // by the original's id
+  std::vector<std::pair<Component*, Component*>> components_;
+};
+
+Ref<SceneObject> SceneObject::Instantiate(Ref<SceneObject> original, Ref<Transform> parent,
+                                          bool keepWorldPlacement) {
+  SceneObject& copy = TreeCopy().Make(*original);
+  copy.transform_->Move(parent.Get(), &Scene::Active(), keepWorldPlacement);
+  FollowActivity(std::array{copy.transform_.Get()});
+  return &copy;
+}
+
+}  // namespace scenix

@@ -1,0 +1,129 @@
+#include "engine/scene/scene_object.h"
+
+#include <algorithm>
+#include <array>
+#include <deque>
+
+#include "engine/object/register.h"
+#include "engine/scene/frame_callbacks.h"
+#include "engine/scene/scene.h"
+
+namespace scenix {
+
+namespace {
+
+// Few different tags exist, and nearly every object has none: objects hold an index.
+std::deque<std::string>& Tags() {
+  static std::deque<std::string> tags{""};
+  return tags;
+}
+
+}  // namespace
+
+SceneObject::SceneObject(std::string_view name) : transform_(scenix::Create<Transform>()) {
+  SetName(name);
+  transform_->sceneObject_ = this;
+}
+
+Ref<SceneObject> SceneObject::Create(std::string_view name) {
+  auto* object = scenix::Create<SceneObject>(name);
+  object->transform_->Attach(nullptr, &Scene::Active());
+  object->activeInHierarchy_ = true;
+  return object;
+}
+
+Ref<SceneObject> SceneObject::GetParent() const noexcept {
+  const Transform* parent = transform_->parent_;
+  return parent == nullptr ? Ref<SceneObject>() : parent->GetSceneObject();
+}
+
+void SceneObject::SetActive(bool active) {
+  if (active_ == active) return;
+  active_ = active;
+  FollowActivity(std::array{transform_.Get()});
+}
+
+void SceneObject::FollowActivity(std::span<Transform* const> changed) {
+  std::vector<Ranked> components;
+  for (const Transform* transform : changed) {
+    SceneObject& object = *transform->GetSceneObject();
+    const Ref<SceneObject> parent = object.GetParent();
+    object.CollectActivity(parent ? parent->activeInHierarchy_ : object.scene_ != nullptr,
+                           components);
+  }
+  std::sort(components.begin(), components.end());
+  for (const Ranked& turn : components) {
+    if (Component* component = turn.component.Get()) component->FollowActivity();
+  }
+}
+
+void SceneObject::CollectActivity(bool isParentActive, std::vector<Ranked>& components) {
+  const bool active = isParentActive && active_ && !IsEnding();
+  if (active == activeInHierarchy_) return;
+  activeInHierarchy_ = active;
+  if (transform_->hasRoutines_) components.emplace_back(*transform_);
+  for (Component* component : components_) components.emplace_back(*component);
+  for (Transform* child : transform_->children_) {
+    child->GetSceneObject()->CollectActivity(active, components);
+  }
+}
+
+const std::string& SceneObject::GetTag() const noexcept {
+  return Tags()[tag_];
+}
+
+void SceneObject::SetTag(std::string_view tag) {
+  auto& tags = Tags();
+  const auto known = std::find(tags.begin(), tags.end(), tag);
+  tag_ = static_cast<uint16_t>(known - tags.begin());
+  if (known == tags.end()) tags.emplace_back(tag);
+}
+
+void SceneObject::KeepAcrossScenes() {
+  Transform* root = transform_.Get();
+  while (root->parent_ != nullptr) root = root->parent_;
+  if (root->GetSceneObject()->scene_ == nullptr) return;
+  root->Detach();
+  root->Attach(nullptr, &Scene::Kept());
+}
+
+Ref<Component> SceneObject::AddComponent(const Class& type) {
+  if (!type.IsA(ClassOf<Component>()) || &type == &ClassOf<Transform>()) {
+    throw Error("can't add a " + type.GetFullName() + " to " + GetName() + ": no component class");
+  }
+  auto* component = static_cast<Component*>(type.CreateObject());
+  component->sceneObject_ = this;
+  components_.push_back(component);
+  component->FollowActivity();
+  return component;
+}
+
+// The callbacks run while everything below still is there; then it ends from the last to the first.
+void SceneObject::OnEnd() {
+  FollowActivity(std::array{transform_.Get()});
+  TellDestroyed();
+  while (!transform_->children_.empty()) {
+    Transform* child = transform_->children_.back();
+    child->Detach();
+    DestroyImmediate(child->GetSceneObject());
+  }
+  while (!components_.empty()) {
+    Component* component = components_.back();
+    components_.pop_back();
+    DestroyImmediate(component);
+  }
+  transform_->Detach();
+  DestroyImmediate(transform_.Get());
+}
+
+// By index: what a callback moves away isn't told, what it adds is.
+void SceneObject::TellDestroyed() {
+  for (size_t i = 0; i < components_.size(); ++i) components_[i]->TellDestroyed();
+  for (size_t i = 0; i < transform_->children_.size(); ++i) {
+    transform_->children_[i]->GetSceneObject()->TellDestroyed();
+  }
+}
+
+const auto kSceneObject = Register<SceneObject, Object>();
+
+}  // namespace scenix

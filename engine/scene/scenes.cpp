@@ -1,0 +1,196 @@
+#include "engine/scene/scenes.h"
+
+#include <algorithm>
+#include <deque>
+
+#include "engine/base/guard.h"
+#include "engine/frame/frame_loop.h"
+#include "engine/object/register.h"
+#include "engine/scene/scene.h"
+
+namespace scenix {
+
+namespace {
+
+struct Source {
+  std::string path;
+  std::string name;
+  std::string text;
+  AssetResolver assets;
+};
+
+// A scene whose objects are made but don't run yet.
+class PendingScene final : public SceneLoad {
+ public:
+  PendingScene(const Source& source, SceneMode mode)
+      : name(source.name),
+        mode(mode),
+        objects(ReadScene(source.text, "scene " + source.path, source.assets)) {}
+  ~PendingScene() override {
+    if (!IsDone()) std::for_each(objects.begin(), objects.end(), &DestroyImmediate<SceneObject>);
+  }
+
+  bool IsDone() const override { return progress == 1; }
+  float GetProgress() const override { return progress; }
+  void SetActivationAllowed(bool allowed) override { isAllowed = allowed; }
+
+  const std::string name;
+  const SceneMode mode;
+  const std::vector<Ref<SceneObject>> objects;
+  float progress = 0;
+  bool isAllowed = true;
+};
+
+struct State {
+  State() { loaded.push_back(std::make_unique<Scene>()); }
+
+  std::vector<std::unique_ptr<Scene>> loaded;  // the active one first
+  Scene kept;
+  std::vector<Source> sources;  // in build order
+  std::deque<std::shared_ptr<PendingScene>> pending;
+};
+
+State& TheState() {
+  static auto& state = *new State;  // objects may still end when the process does
+  return state;
+}
+
+std::shared_ptr<SceneLoad> Load(const Source& source, SceneMode mode) try {
+  auto load = std::make_shared<PendingScene>(source, mode);
+  TheState().pending.push_back(load);
+  return load;
+} catch (const Error& error) {
+  Log::Error(error.what());
+  return nullptr;
+}
+
+void Activate(PendingScene& load) {
+  auto& loaded = TheState().loaded;
+  auto scene = std::make_unique<Scene>();
+  scene->name = load.name;
+  Scene& entered = *scene;
+  if (load.mode == SceneMode::Additive) {
+    loaded.push_back(std::move(scene));
+  } else {
+    // What the old objects make at their end belongs to the new scene.
+    std::vector<std::unique_ptr<Scene>> old;
+    old.push_back(std::move(scene));
+    old.swap(loaded);
+    for (const auto& ending : old) ending->End();
+  }
+  entered.Enter(load.objects);
+  load.progress = 1;
+  RaiseGuarded(Scenes::SceneLoaded(), load.name, load.mode);
+}
+
+// Runs between two frames.
+void ChangeScenes() {
+  auto& pending = TheState().pending;
+  while (!pending.empty()) {
+    PendingScene& next = *pending.front();
+    if (!next.isAllowed && pending.front().use_count() > 1) {
+      next.progress = 0.9f;
+      return;
+    }
+    const std::shared_ptr<PendingScene> load = std::move(pending.front());
+    pending.pop_front();
+    if (!load->isAllowed) {
+      Log::Warning("scene {0} was given up: it was held, and nobody can allow it", load->name);
+      continue;
+    }
+    Activate(*load);
+    ObjectTable::EndFrame();  // what the callbacks marked must not see the next frame
+  }
+}
+
+const bool kEntered = [] {
+  FrameLoop::AddStep(FrameLoop::Phase::SceneChange, &ChangeScenes);
+  FrameLoop::AddStep(FrameLoop::Phase::Reset, [] { TheState() = State(); });
+  return true;
+}();
+
+std::vector<Ref<SceneObject>> RootsOf(const Scene& scene) {
+  std::vector<Ref<SceneObject>> roots;
+  for (const Transform* root : scene.roots) roots.push_back(root->GetSceneObject());
+  return roots;
+}
+
+}  // namespace
+
+Scene& Scene::Active() {
+  return *TheState().loaded.front();
+}
+
+Scene& Scene::Kept() {
+  return TheState().kept;
+}
+
+std::vector<Scene*> Scene::All() {
+  std::vector<Scene*> scenes;
+  for (const auto& scene : TheState().loaded) scenes.push_back(scene.get());
+  scenes.push_back(&Kept());
+  return scenes;
+}
+
+std::shared_ptr<SceneLoad> Scenes::LoadAsync(std::string_view nameOrPath, SceneMode mode) {
+  const auto& sources = TheState().sources;
+  const auto find = [&](auto member) {
+    return std::find_if(sources.begin(), sources.end(),
+                        [&](const Source& source) { return source.*member == nameOrPath; });
+  };
+  auto source = find(&Source::path);
+  if (source == sources.end()) source = find(&Source::name);
+  if (source != sources.end()) return Load(*source, mode);
+  Log::Error("no scene {0}", nameOrPath);
+  return nullptr;
+}
+
+std::shared_ptr<SceneLoad> Scenes::LoadAsync(int buildIndex, SceneMode mode) {
+  const auto& sources = TheState().sources;
+  if (buildIndex >= 0 && static_cast<size_t>(buildIndex) < sources.size()) {
+    return Load(sources[static_cast<size_t>(buildIndex)], mode);
+  }
+  Log::Error("no scene with build index {0}", buildIndex);
+  return nullptr;
+}
+
+std::string Scenes::GetActiveSceneName() {
+  return Scene::Active().name;
+}
+
+std::vector<Ref<SceneObject>> Scenes::GetRoots() {
+  std::vector<Ref<SceneObject>> roots;
+  for (const auto& scene : TheState().loaded) {
+    const auto own = RootsOf(*scene);
+    roots.insert(roots.end(), own.begin(), own.end());
+  }
+  return roots;
+}
+
+std::vector<Ref<SceneObject>> Scenes::GetKeptRoots() {
+  return RootsOf(Scene::Kept());
+}
+
+void Scenes::AddSource(std::string path, std::string text, AssetResolver assets) {
+  const std::string_view file = std::string_view(path).substr(path.find_last_of('/') + 1);
+  std::string name(file.substr(0, file.find_last_of('.')));
+  auto& sources = TheState().sources;
+  const auto known = std::find_if(sources.begin(), sources.end(),
+                                  [&](const Source& source) { return source.path == path; });
+  Source source{std::move(path), std::move(name), std::move(text), std::move(assets)};
+  if (known == sources.end())
+    sources.push_back(std::move(source));
+  else
+    *known = std::move(source);
+}
+
+void Scenes::RemoveSource(std::string_view path) {
+  std::erase_if(TheState().sources, [&](const Source& source) { return source.path == path; });
+}
+
+Event<const std::string&, SceneMode>& Scenes::SceneLoaded() {
+  static Event<const std::string&, SceneMode> event;
+  return event;
+}
+
+}  // namespace scenix
