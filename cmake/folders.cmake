@@ -1,5 +1,6 @@
 # A top folder is one object library (so that the linker drops no class registration) and one
-# test program made of the *_test.cpp files beside the code. New files are picked up by themselves.
+# test program made of the *_test.cpp files beside the code. Files named test_*.cpp are what tests of
+# this folder and of those after it share. New files are picked up by themselves.
 
 set(TEST_SHARDS 4)
 
@@ -7,17 +8,26 @@ function(add_folder_library name)
   file(GLOB_RECURSE sources CONFIGURE_DEPENDS ${name}/*.cpp)
   set(tests ${sources})
   list(FILTER tests INCLUDE REGEX "_test\\.cpp$")
-  list(FILTER sources EXCLUDE REGEX "_(test|bench)\\.cpp$")
+  set(helpers ${sources})
+  list(FILTER helpers INCLUDE REGEX "/test_[^/]*\\.cpp$")
+  list(FILTER sources EXCLUDE REGEX "(_(test|bench)|/test_[^/]*)\\.cpp$")
   if(sources)
     add_library(${name} OBJECT ${sources})
     target_link_libraries(${name} PUBLIC dependencies)
     target_precompile_headers(${name} PRIVATE ${CMAKE_SOURCE_DIR}/cmake/precompiled.h)
     set_property(GLOBAL APPEND PROPERTY FOLDERS ${name})
   endif()
+  if(helpers)
+    add_library(${name}_helpers OBJECT ${helpers})
+    target_link_libraries(${name}_helpers PUBLIC dependencies)
+    target_precompile_headers(${name}_helpers PRIVATE ${CMAKE_SOURCE_DIR}/cmake/precompiled.h)
+    set_property(GLOBAL APPEND PROPERTY TEST_HELPERS ${name}_helpers)
+  endif()
   if(tests)
     get_property(below GLOBAL PROPERTY FOLDERS)
+    get_property(helpers GLOBAL PROPERTY TEST_HELPERS)
     add_executable(${name}_test ${tests})
-    target_link_libraries(${name}_test PRIVATE ${below} GTest::gmock GTest::gtest_main)
+    target_link_libraries(${name}_test PRIVATE ${below} ${helpers} GTest::gmock GTest::gtest_main)
     target_precompile_headers(${name}_test PRIVATE ${CMAKE_SOURCE_DIR}/cmake/precompiled.h
                               <gmock/gmock.h> <gtest/gtest.h>)
     math(EXPR last "${TEST_SHARDS} - 1")

@@ -14,42 +14,77 @@
 
 namespace scenix {
 
+// Header lines of a request or an answer, in their order.
+using WebHeaders = std::vector<std::pair<std::string, std::string>>;
+
 // What to ask for. `url` may be http, https, file, a plain absolute path or a path into the shipped
-// package.
+// package; what follows "file://" is the path as it stands, without escapes.
 struct WebRequestOptions {
   std::string method = "GET";
-  std::string url;
+  std::string url = {};
   // Sends the request to this address instead, while the Host line, the TLS server name and the
-  // certificate check keep the URL's host.
-  std::string connectTo;
-  std::vector<std::pair<std::string, std::string>> headers;
-  Bytes body;
+  // certificate check keep the URL's host. The same happens when `url` holds an address and
+  // `headers` a Host: the name is the one that counts.
+  std::string connectTo = {};
+  WebHeaders headers = {};
+  Bytes body = {};
   int timeoutSeconds = 0;  // for the whole request; 0: none
-  // When set, gets the body piece by piece on the main thread instead of GetBody; false aborts.
-  std::function<bool(const uint8_t* data, size_t size)> sink;
+  bool http10 = false;     // speaks HTTP/1.0: the server then sends the body in one piece
+  // When set, gets the body of a good answer piece by piece on the main thread, instead of GetBody;
+  // false aborts. Status and headers can be read by then.
+  std::function<bool(const uint8_t* data, size_t size)> sink = {};
 };
 
-enum class WebResult { Running, Success, ConnectionError, ProtocolError, DataError };
+// The value by name, whatever the case; null when there is none.
+const std::string* FindHeader(const WebHeaders& headers, std::string_view name);
 
-// One HTTP exchange, run in the background by the engine and polled from the main thread. Letting
-// go of the last pointer to a running request aborts it. Certificates are always checked.
-class WebRequest : public AsyncOperation {
+enum class WebResult {
+  Running,
+  Success,
+  ConnectionError,  // no whole answer: name, connection, certificate, time-out, cut, abort
+  ProtocolError,    // a status of 400 or more
+  DataError         // the sink refused the body
+};
+
+// One exchange, run in the background by the engine and polled from the main thread. Never fails
+// to start: whatever is wrong with the options is the request's result. Certificates are always
+// checked. At most five connections to a host are open at once; further requests wait for one.
+class WebRequest final : public AsyncOperation {
  public:
   static std::shared_ptr<WebRequest> Send(WebRequestOptions options);
 
-  virtual void Abort() = 0;
+  // Letting go of a running request aborts it, and its sink is not called again.
+  ~WebRequest() override;
 
-  virtual WebResult GetResult() const = 0;
-  virtual const std::string& GetUrl() const = 0;
-  virtual float GetProgress() const = 0;  // 0 to 1; exactly 1 after a good end, also without a body
-  virtual uint64_t GetDownloadedBytes() const = 0;
-  virtual int64_t GetStatus() const = 0;  // 0 until there is an answer
-  // Null while running and after success; else the transport's reason, or "404 Not Found".
-  virtual const std::string* GetError() const = 0;
-  // By name, whatever the case; null when the answer has none.
-  virtual const std::string* GetHeader(std::string_view name) const = 0;
-  virtual const Bytes& GetBody() const = 0;  // also readable after an HTTP error status
-  virtual std::string GetText() const = 0;
+  void Abort();
+  // Blocks until the request is done; it needs no frame for that. For local files.
+  void Wait();
+
+  bool IsDone() const override;
+  WebResult GetResult() const;
+  const std::string& GetUrl() const noexcept;  // as it was asked for
+  float GetProgress() const;        // 0 to 1; exactly 1 after a good end, also without a body
+  float GetUploadProgress() const;  // the same for the request's body
+  uint64_t GetDownloadedBytes() const;
+  int64_t GetStatus() const;  // 0 until there is an answer; 200 for a local file
+  // None while running and after success; else the transport's reason, or "404 Not Found".
+  std::optional<std::string> GetError() const;
+  std::optional<std::string> GetHeader(std::string_view name) const;
+  const WebHeaders& GetHeaders() const;
+  const Bytes& GetBody() const;  // also after an error status; empty while running
+  std::string GetText() const;   // the body without a byte-order mark
+
+  // Also trusts the certificates of this authority (PEM text), besides the system's. For test
+  // servers and private networks; call it at start-up.
+  static void TrustAuthority(std::string_view certificate);
+
+ private:
+  explicit WebRequest(WebRequestOptions options);
+  static void DeliverToSinks();
+  void DeliverToSink();
+
+  std::shared_ptr<class WebExchange> exchange_;
+  bool refused_ = false;  // by the sink
 };
 
 }  // namespace scenix

@@ -1,0 +1,239 @@
+#include "engine/web/http_transfer.h"
+
+#include <arpa/inet.h>
+#include <openssl/pem.h>
+#include <openssl/ssl.h>
+
+#include "engine/base/error.h"
+#include "engine/base/text.h"
+
+namespace scenix {
+
+namespace {
+
+struct FreeAddress {
+  void operator()(CURLU* address) const noexcept { curl_url_cleanup(address); }
+  void operator()(char* text) const noexcept { curl_free(text); }
+};
+struct FreeCertificate {
+  void operator()(X509* certificate) const noexcept { X509_free(certificate); }
+  void operator()(BIO* text) const noexcept { BIO_free(text); }
+};
+using Certificate = std::unique_ptr<X509, FreeCertificate>;
+
+std::mutex authoritiesMutex;
+std::vector<Certificate> authorities;
+
+std::string GetPart(CURLU* address, CURLUPart part) {
+  char* text = nullptr;
+  curl_url_get(address, part, &text, 0);
+  const std::unique_ptr<char, FreeAddress> owned(text);
+  return text == nullptr ? "" : text;
+}
+
+bool IsAddressLiteral(const std::string& host) {
+  in_addr address;
+  return host.starts_with('[') || inet_pton(AF_INET, host.c_str(), &address) == 1;
+}
+
+bool SameName(std::string_view a, std::string_view b) {
+  return ToLower(a) == ToLower(b);
+}
+
+// A header comes from scripts and servers too; a line break in it would begin another one.
+void CheckHeader(const std::string& name, const std::string& value) {
+  constexpr std::string_view kBreaks("\r\n\0", 3);
+  if (name.empty() || name.find_first_of(": \t") != std::string::npos ||
+      name.find_first_of(kBreaks) != std::string::npos ||
+      value.find_first_of(kBreaks) != std::string::npos) {
+    throw Error("can't send the header \"" + name + "\": it is not one line");
+  }
+}
+
+}  // namespace
+
+HttpTransfer::HttpTransfer(std::shared_ptr<WebExchange> exchange)
+    : exchange_(std::move(exchange)), handle_(curl_easy_init()) {
+  if (!handle_) throw Error("can't begin a web request: out of memory");
+  CURL* handle = GetHandle();
+  const WebRequestOptions& options = exchange_->GetOptions();
+  curl_easy_setopt(handle, CURLOPT_PRIVATE, this);
+  curl_easy_setopt(handle, CURLOPT_ERRORBUFFER, reason_);
+  curl_easy_setopt(handle, CURLOPT_NOSIGNAL, 1L);
+  curl_easy_setopt(handle, CURLOPT_PROXY, "");
+  curl_easy_setopt(handle, CURLOPT_FOLLOWLOCATION, 1L);
+  curl_easy_setopt(handle, CURLOPT_MAXREDIRS, 32L);
+  curl_easy_setopt(handle, CURLOPT_PROTOCOLS_STR, "http,https");
+  curl_easy_setopt(handle, CURLOPT_REDIR_PROTOCOLS_STR, "http,https");
+  curl_easy_setopt(handle, CURLOPT_TIMEOUT, static_cast<long>(std::max(options.timeoutSeconds, 0)));
+  if (options.http10) curl_easy_setopt(handle, CURLOPT_HTTP_VERSION, CURL_HTTP_VERSION_1_0);
+  curl_easy_setopt(handle, CURLOPT_HEADERFUNCTION, &OnHeader);
+  curl_easy_setopt(handle, CURLOPT_HEADERDATA, this);
+  curl_easy_setopt(handle, CURLOPT_WRITEFUNCTION, &OnBody);
+  curl_easy_setopt(handle, CURLOPT_WRITEDATA, this);
+  curl_easy_setopt(handle, CURLOPT_NOPROGRESS, 0L);
+  curl_easy_setopt(handle, CURLOPT_XFERINFOFUNCTION, &OnProgress);
+  curl_easy_setopt(handle, CURLOPT_XFERINFODATA, this);
+  SetAddress();
+  SetHeaders();
+  SetBody();
+  SetAuthorities();
+}
+
+void HttpTransfer::SetAddress() {
+  const WebRequestOptions& options = exchange_->GetOptions();
+  const std::unique_ptr<CURLU, FreeAddress> address(curl_url());
+  const CURLUcode code = curl_url_set(address.get(), CURLUPART_URL, options.url.c_str(),
+                                      CURLU_ALLOW_SPACE | CURLU_URLENCODE);
+  if (code != CURLUE_OK) {
+    throw Error(fmt::format("\"{}\" is no web address: {}", options.url, curl_url_strerror(code)));
+  }
+  std::string host = GetPart(address.get(), CURLUPART_HOST);
+  std::string connectTo = options.connectTo;
+  const std::string* named = FindHeader(options.headers, "Host");
+  if (connectTo.empty() && named != nullptr && !named->empty() && IsAddressLiteral(host)) {
+    connectTo = host;
+    host = named->substr(0, named->find(':'));
+    curl_url_set(address.get(), CURLUPART_HOST, host.c_str(), 0);
+  }
+  if (!connectTo.empty()) {
+    // An empty port stands for any: the address keeps the URL's.
+    if (connectTo.find(':') != std::string::npos && !connectTo.starts_with('[')) {
+      connectTo = '[' + connectTo + ']';
+    }
+    connectTo_.reset(curl_slist_append(nullptr, fmt::format("{}::{}:", host, connectTo).c_str()));
+    curl_easy_setopt(GetHandle(), CURLOPT_CONNECT_TO, connectTo_.get());
+  }
+  curl_easy_setopt(GetHandle(), CURLOPT_URL, GetPart(address.get(), CURLUPART_URL).c_str());
+}
+
+void HttpTransfer::SetHeaders() {
+  const WebHeaders& headers = exchange_->GetOptions().headers;
+  for (const auto& [name, value] : headers) CheckHeader(name, value);
+  curl_slist* list = curl_slist_append(nullptr, "Expect:");  // no pause before sending a body
+  for (const auto& [name, value] : headers) {
+    // How the body is framed is decided here and not by the caller.
+    if (SameName(name, "Content-Length") || SameName(name, "Transfer-Encoding")) continue;
+    list = curl_slist_append(list, (value.empty() ? name + ";" : name + ": " + value).c_str());
+  }
+  if (FindHeader(headers, "Content-Type") == nullptr)
+    list = curl_slist_append(list, "Content-Type:");
+  headerList_.reset(list);
+  curl_easy_setopt(GetHandle(), CURLOPT_HTTPHEADER, list);
+}
+
+void HttpTransfer::SetBody() {
+  const auto& [method, body] =
+      std::tie(exchange_->GetOptions().method, exchange_->GetOptions().body);
+  if (method == "GET" && body.empty()) return;
+  if (method == "HEAD") {
+    curl_easy_setopt(GetHandle(), CURLOPT_NOBODY, 1L);
+    return;
+  }
+  for (const char c : method) {
+    if (c < 'A' || c > 'Z') throw Error("\"" + method + "\" is no request method");
+  }
+  curl_easy_setopt(GetHandle(), CURLOPT_POSTFIELDSIZE_LARGE, static_cast<curl_off_t>(body.size()));
+  curl_easy_setopt(GetHandle(), CURLOPT_POSTFIELDS,
+                   body.empty() ? "" : reinterpret_cast<const char*>(body.data()));
+  curl_easy_setopt(GetHandle(), CURLOPT_POST, 1L);
+  if (method != "POST") curl_easy_setopt(GetHandle(), CURLOPT_CUSTOMREQUEST, method.c_str());
+}
+
+void HttpTransfer::TrustAuthority(std::string_view certificate) {
+  const std::unique_ptr<BIO, FreeCertificate> text(
+      BIO_new_mem_buf(certificate.data(), static_cast<int>(certificate.size())));
+  Certificate read(PEM_read_bio_X509(text.get(), nullptr, nullptr, nullptr));
+  if (!read) throw Error("can't trust an authority: its text holds no certificate");
+  std::lock_guard lock(authoritiesMutex);
+  authorities.push_back(std::move(read));
+}
+
+void HttpTransfer::SetAuthorities() {
+  std::lock_guard lock(authoritiesMutex);
+  if (authorities.empty()) return;
+  // Otherwise all transfers share one store of authorities, and this one would change it.
+  curl_easy_setopt(GetHandle(), CURLOPT_CA_CACHE_TIMEOUT, 0L);
+  curl_easy_setopt(
+      GetHandle(), CURLOPT_SSL_CTX_FUNCTION, +[](CURL*, void* context, void*) -> CURLcode {
+        std::lock_guard lock(authoritiesMutex);
+        X509_STORE* store = SSL_CTX_get_cert_store(static_cast<SSL_CTX*>(context));
+        for (const auto& authority : authorities) {
+          X509_STORE_add_cert(store, authority.get());
+        }
+        return CURLE_OK;
+      });
+}
+
+size_t HttpTransfer::OnHeader(char* data, size_t size, size_t count, HttpTransfer* self) {
+  self->OnHeaderLine(Trim({data, size * count}));
+  return size * count;
+}
+
+void HttpTransfer::OnHeaderLine(std::string_view line) {
+  if (exchange_->HasHead()) return;  // what follows a chunked body
+  if (line.empty()) return OnEndOfHead();
+  if (line.starts_with("HTTP/")) {
+    statusLine_ = line;
+    headers_.clear();
+    return;
+  }
+  const size_t colon = line.find(':');
+  if (colon == std::string_view::npos) return;
+  headers_.emplace_back(line.substr(0, colon), Trim(line.substr(colon + 1)));
+}
+
+// Heads of interim answers and of redirects are followed by another one.
+void HttpTransfer::OnEndOfHead() {
+  const int64_t status = GetStatus();
+  const bool redirect =
+      status >= 300 && status < 400 && FindHeader(headers_, "Location") != nullptr;
+  if (status >= 200 && !redirect) PublishHead();
+}
+
+void HttpTransfer::PublishHead() {
+  if (exchange_->HasHead()) return;
+  const std::string* length = FindHeader(headers_, "Content-Length");
+  const int64_t announced = length == nullptr ? -1 : std::atoll(length->c_str());
+  exchange_->SetHead(GetStatus(), std::move(headers_), announced);
+}
+
+int64_t HttpTransfer::GetStatus() const {
+  long status = 0;
+  curl_easy_getinfo(GetHandle(), CURLINFO_RESPONSE_CODE, &status);
+  return status;
+}
+
+size_t HttpTransfer::OnBody(char* data, size_t size, size_t count, HttpTransfer* self) {
+  self->paused_ = !self->exchange_->HasRoom();
+  if (self->paused_) return CURL_WRITEFUNC_PAUSE;
+  self->PublishHead();
+  self->exchange_->AddBody({reinterpret_cast<const uint8_t*>(data), size * count});
+  return size * count;
+}
+
+int HttpTransfer::OnProgress(HttpTransfer* self, curl_off_t, curl_off_t, curl_off_t size,
+                             curl_off_t sent) {
+  if (size > 0) {
+    self->exchange_->SetUploadProgress(static_cast<float>(sent) / static_cast<float>(size));
+  }
+  return 0;
+}
+
+void HttpTransfer::Resume() {
+  if (!paused_ || !exchange_->HasRoom()) return;
+  curl_easy_pause(GetHandle(), CURLPAUSE_CONT);
+}
+
+void HttpTransfer::End(CURLcode code) {
+  if (code != CURLE_OK) {
+    const char* reason = reason_[0] == 0 ? curl_easy_strerror(code) : reason_;
+    return exchange_->End(WebResult::ConnectionError, reason);
+  }
+  PublishHead();
+  if (GetStatus() < 400) return exchange_->End(WebResult::Success, {});
+  const size_t version = std::min(statusLine_.find(' '), statusLine_.size());
+  exchange_->End(WebResult::ProtocolError, std::string(Trim(statusLine_.substr(version))));
+}
+
+}  // namespace scenix

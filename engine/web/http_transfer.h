@@ -1,0 +1,58 @@
+#pragma once
+
+#include <memory>
+
+#include <curl/curl.h>
+
+#include "engine/web/web_exchange.h"
+
+namespace scenix {
+
+// An exchange over http or https, as libcurl runs it. Web thread only.
+class HttpTransfer {
+ public:
+  // Throws Error when the options can't be sent.
+  explicit HttpTransfer(std::shared_ptr<WebExchange> exchange);
+
+  CURL* GetHandle() const noexcept { return handle_.get(); }
+  WebExchange& GetExchange() const noexcept { return *exchange_; }
+
+  // Goes on with a body that had to wait for room.
+  void Resume();
+  // What libcurl's end of the transfer means to the caller.
+  void End(CURLcode code);
+
+  static void TrustAuthority(std::string_view certificate);
+
+ private:
+  struct Free {
+    void operator()(CURL* handle) const noexcept { curl_easy_cleanup(handle); }
+    void operator()(curl_slist* list) const noexcept { curl_slist_free_all(list); }
+  };
+
+  void SetAddress();
+  void SetHeaders();
+  void SetBody();
+  void SetAuthorities();
+
+  static size_t OnHeader(char* data, size_t size, size_t count, HttpTransfer* self);
+  static size_t OnBody(char* data, size_t size, size_t count, HttpTransfer* self);
+  static int OnProgress(HttpTransfer* self, curl_off_t, curl_off_t, curl_off_t size,
+                        curl_off_t sent);
+
+  void OnHeaderLine(std::string_view line);
+  void OnEndOfHead();
+  void PublishHead();
+  int64_t GetStatus() const;
+
+  std::shared_ptr<WebExchange> exchange_;
+  std::unique_ptr<curl_slist, Free> headerList_;
+  std::unique_ptr<curl_slist, Free> connectTo_;
+  std::unique_ptr<CURL, Free> handle_;
+  char reason_[CURL_ERROR_SIZE] = {};
+  std::string statusLine_;
+  WebHeaders headers_;  // of the answer that is being read
+  bool paused_ = false;
+};
+
+}  // namespace scenix

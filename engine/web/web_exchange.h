@@ -1,0 +1,77 @@
+#pragma once
+
+#include <condition_variable>
+#include <mutex>
+#include <span>
+#include <stop_token>
+
+#include "engine/web/web_request.h"
+
+namespace scenix {
+
+// What the caller of a request and the web thread share of it. Any thread; what a getter returns by
+// reference no longer changes.
+class WebExchange {
+ public:
+  enum class Delivery {
+    Whole,                // the body is kept until the end
+    PiecesOfAGoodAnswer,  // the caller takes it piece by piece, but an error page is kept
+    Pieces
+  };
+
+  WebExchange(WebRequestOptions options, Delivery delivery)
+      : options_(std::move(options)), delivery_(delivery) {}
+
+  const WebRequestOptions& GetOptions() const noexcept { return options_; }
+
+  // Of the caller.
+  WebResult GetResult() const;
+  bool HasHead() const;
+  int64_t GetStatus() const;
+  const WebHeaders& GetHeaders() const;
+  const Bytes& GetBody() const;
+  std::optional<std::string> GetError() const;
+  int64_t GetAnnouncedLength() const;  // of the body; -1 when unknown
+  uint64_t GetDownloadedBytes() const;
+  float GetProgress() const;
+  float GetUploadProgress() const;
+  bool HasPieces() const;
+  // Puts all that has arrived since the last call into `pieces`. True when the web thread may have
+  // stopped for lack of room and has to be woken.
+  bool TakePieces(Bytes& pieces);
+  // Blocks until there is a head, or a piece, or the end, which comes last in any case. False when
+  // `patience` passed or `stop` was requested before.
+  enum class Until { Head, Pieces, End };
+  bool Wait(Until what, std::chrono::milliseconds patience = std::chrono::hours(24),
+            std::stop_token stop = {});
+
+  // Of the web thread.
+  void SetHead(int64_t status, WebHeaders headers, int64_t announced);
+  bool HasRoom() const;  // false: the caller has to take pieces first
+  void AddBody(std::span<const uint8_t> content);
+  void SetUploadProgress(float progress);
+
+  // Of both; the first end holds, and what still arrives is dropped.
+  void End(WebResult result, std::string error);
+
+ private:
+  bool IsPieces() const noexcept;
+
+  const WebRequestOptions options_;
+  const Delivery delivery_;
+
+  mutable std::mutex mutex_;  // guards what follows
+  std::condition_variable_any changed_;
+  WebResult result_ = WebResult::Running;
+  std::string error_;
+  bool hasHead_ = false;
+  int64_t status_ = 0;
+  WebHeaders headers_;
+  int64_t announced_ = -1;
+  uint64_t received_ = 0;
+  float uploadProgress_ = 0;
+  Bytes body_;
+  Bytes pieces_;
+};
+
+}  // namespace scenix

@@ -1,0 +1,163 @@
+#include "engine/web/web_request.h"
+
+#include "engine/base/log.h"
+#include "engine/base/text.h"
+#include "engine/object/register.h"
+#include "engine/web/web_exchange.h"
+#include "engine/web/web_thread.h"
+
+namespace scenix {
+
+namespace {
+
+constexpr size_t kLargestPiece = 16 * 1024;
+
+// Main thread: the requests whose bodies go to sinks.
+std::vector<std::weak_ptr<WebRequest>> streaming;
+
+const auto kWebRequest = Register<WebRequest>()
+                             .Method<&WebRequest::Abort>()
+                             .Method<&WebRequest::IsDone>()
+                             .Method<&WebRequest::GetResult>()
+                             .Method<&WebRequest::GetUrl>()
+                             .Method<&WebRequest::GetProgress>()
+                             .Method<&WebRequest::GetUploadProgress>()
+                             .Method<&WebRequest::GetDownloadedBytes>()
+                             .Method<&WebRequest::GetStatus>()
+                             .Method<&WebRequest::GetError>()
+                             .Method<&WebRequest::GetHeader>()
+                             .Method<&WebRequest::GetBody>()
+                             .Method<&WebRequest::GetText>();
+const bool kWebResult =
+    RegisterEnum<WebResult, WebResult::Running, WebResult::Success, WebResult::ConnectionError,
+                 WebResult::ProtocolError, WebResult::DataError>();
+
+}  // namespace
+
+const std::string* FindHeader(const WebHeaders& headers, std::string_view name) {
+  for (const auto& [key, value] : headers) {
+    if (ToLower(key) == ToLower(name)) return &value;
+  }
+  return nullptr;
+}
+
+std::shared_ptr<WebRequest> WebRequest::Send(WebRequestOptions options) {
+  const std::shared_ptr<WebRequest> request(new WebRequest(std::move(options)));
+  if (request->exchange_->GetOptions().sink) streaming.push_back(request);
+  WebThread::Get().Start(request->exchange_);
+  return request;
+}
+
+WebRequest::WebRequest(WebRequestOptions options) {
+  const auto delivery =
+      options.sink ? WebExchange::Delivery::PiecesOfAGoodAnswer : WebExchange::Delivery::Whole;
+  exchange_ = std::make_shared<WebExchange>(std::move(options), delivery);
+}
+
+WebRequest::~WebRequest() {
+  if (exchange_->GetResult() == WebResult::Running) Abort();
+}
+
+void WebRequest::Abort() {
+  exchange_->End(WebResult::ConnectionError, "the request was aborted");
+  Bytes dropped;
+  exchange_->TakePieces(dropped);
+  WebThread::Get().Wake();
+}
+
+void WebRequest::DeliverToSink() {
+  if (refused_ || !exchange_->HasPieces()) return;
+  Bytes pieces;
+  if (exchange_->TakePieces(pieces)) WebThread::Get().Wake();
+  try {
+    for (size_t at = 0; at < pieces.size() && !refused_; at += kLargestPiece) {
+      const size_t size = std::min(kLargestPiece, pieces.size() - at);
+      refused_ = !exchange_->GetOptions().sink(pieces.data() + at, size);
+    }
+  } catch (const std::exception& error) {
+    Log::Exception(error);
+    refused_ = true;
+  }
+  if (refused_) Abort();
+}
+
+void WebRequest::DeliverToSinks() {
+  const auto requests = streaming;  // a sink may send further requests
+  for (const auto& weak : requests) {
+    if (const auto request = weak.lock()) request->DeliverToSink();
+  }
+  std::erase_if(streaming, [](const auto& weak) {
+    const auto request = weak.lock();
+    return !request || request->IsDone();
+  });
+}
+
+void WebRequest::Wait() {
+  while (!IsDone()) {
+    exchange_->Wait(WebExchange::Until::Pieces);
+    DeliverToSink();
+  }
+}
+
+bool WebRequest::IsDone() const {
+  return GetResult() != WebResult::Running;
+}
+
+WebResult WebRequest::GetResult() const {
+  if (refused_) return WebResult::DataError;
+  const WebResult result = exchange_->GetResult();
+  return exchange_->HasPieces() ? WebResult::Running : result;  // what came goes to the sink first
+}
+
+const std::string& WebRequest::GetUrl() const noexcept {
+  return exchange_->GetOptions().url;
+}
+
+float WebRequest::GetProgress() const {
+  return exchange_->GetProgress();
+}
+
+float WebRequest::GetUploadProgress() const {
+  return exchange_->GetUploadProgress();
+}
+
+uint64_t WebRequest::GetDownloadedBytes() const {
+  return exchange_->GetDownloadedBytes();
+}
+
+int64_t WebRequest::GetStatus() const {
+  return exchange_->GetStatus();
+}
+
+std::optional<std::string> WebRequest::GetError() const {
+  if (refused_) return "the receiver refused the body";
+  if (!IsDone()) return std::nullopt;
+  return exchange_->GetError();
+}
+
+std::optional<std::string> WebRequest::GetHeader(std::string_view name) const {
+  const std::string* value = FindHeader(exchange_->GetHeaders(), name);
+  return value == nullptr ? std::nullopt : std::optional(*value);
+}
+
+const WebHeaders& WebRequest::GetHeaders() const {
+  return exchange_->GetHeaders();
+}
+
+const Bytes& WebRequest::GetBody() const {
+  return exchange_->GetBody();
+}
+
+std::string WebRequest::GetText() const {
+  constexpr std::string_view kByteOrderMark = "\xEF\xBB\xBF";
+  const Bytes& body = GetBody();
+  std::string_view text(reinterpret_cast<const char*>(body.data()), body.size());
+  if (text.starts_with(kByteOrderMark)) text.remove_prefix(kByteOrderMark.size());
+  return std::string(text);
+}
+
+void WebRequest::TrustAuthority(std::string_view certificate) {
+  HttpTransfer::TrustAuthority(certificate);
+}
+
+}  // namespace scenix

@@ -1,0 +1,273 @@
+#include "engine/web/web_request.h"
+
+#include <latch>
+
+#include <gmock/gmock.h>
+#include <gtest/gtest.h>
+
+#include "engine/asset/package_reader.h"
+#include "engine/base/file.h"
+#include "engine/base/test_folder.h"
+#include "engine/web/test_server.h"
+#include "engine/web/web_form.h"
+
+namespace scenix {
+namespace {
+
+using testing::HasSubstr;
+using Answer = TestServer::Answer;
+using Request = TestServer::Request;
+
+std::shared_ptr<WebRequest> Finish(WebRequestOptions options) {
+  auto request = WebRequest::Send(std::move(options));
+  request->Wait();
+  return request;
+}
+
+std::string BodyOf(const WebRequest& request) {
+  return {request.GetBody().begin(), request.GetBody().end()};
+}
+
+const std::string kLong = [] {
+  std::string text;
+  for (int i = 0; i < 500'000; ++i) text += std::to_string(i);
+  return text;
+}();
+
+TEST(WebRequest, GoodAnswer) {
+  TestServer server([](const Request&) {
+    return Answer{.headers = {{"Content-Type", "text/plain"}}, .body = "\xEF\xBB\xBFhello"};
+  });
+  const auto request =
+      Finish({.url = server.Url("/a file?x=1"), .headers = {{"Range", "bytes=0-"}}});
+  EXPECT_EQ(request->GetResult(), WebResult::Success);
+  EXPECT_EQ(request->GetError(), std::nullopt);
+  EXPECT_EQ(request->GetStatus(), 200);
+  EXPECT_EQ(request->GetText(), "hello");
+  EXPECT_EQ(request->GetDownloadedBytes(), 8u);
+  EXPECT_EQ(request->GetProgress(), 1);
+  EXPECT_EQ(*request->GetHeader("content-type"), "text/plain");
+  EXPECT_EQ(request->GetHeader("etag"), std::nullopt);
+  const Request sent = server.GetRequests().at(0);
+  EXPECT_EQ(sent.target, "/a%20file?x=1");
+  EXPECT_EQ(*FindHeader(sent.headers, "Range"), "bytes=0-");
+}
+
+TEST(WebRequest, Results) {
+  struct Case {
+    const char* name;
+    Answer answer;
+    WebResult result;
+    int64_t status;
+    const char* error;
+    const char* body;
+  };
+  const Case cases[] = {
+      {"empty body", {}, WebResult::Success, 200, nullptr, ""},
+      {"no length", {.body = "all", .announced = -1}, WebResult::Success, 200, nullptr, "all"},
+      {"chunks", {.body = "all", .chunked = true}, WebResult::Success, 200, nullptr, "all"},
+      {"unchanged", {.status = 304}, WebResult::Success, 304, nullptr, ""},
+      {"missing",
+       {.status = 404, .body = "page"},
+       WebResult::ProtocolError,
+       404,
+       "404 Not Found",
+       "page"},
+      {"cut", {.body = "all", .cutAfter = 2}, WebResult::ConnectionError, 200, "", "al"},
+      {"cut chunks",
+       {.body = "all", .chunked = true, .cutAfter = 5},
+       WebResult::ConnectionError,
+       200,
+       "",
+       "al"},
+      {"short", {.body = "all", .announced = 9}, WebResult::ConnectionError, 200, "", "all"},
+      {"stalled", {.body = "all", .holdAfter = 1}, WebResult::ConnectionError, 200, "", "a"},
+      {"loop",
+       {.status = 302, .headers = {{"Location", "/loop"}}},
+       WebResult::ConnectionError,
+       0,
+       "",
+       ""},
+  };
+  TestServer server([&](const Request& request) {
+    return cases[std::stoul(request.target.substr(1) == "loop" ? "9" : request.target.substr(1))]
+        .answer;
+  });
+  std::vector<std::shared_ptr<WebRequest>> requests;
+  for (size_t i = 0; i < std::size(cases); ++i) {
+    requests.push_back(
+        WebRequest::Send({.url = server.Url("/" + std::to_string(i)), .timeoutSeconds = 1}));
+  }
+  for (size_t i = 0; i < std::size(cases); ++i) {
+    SCOPED_TRACE(cases[i].name);
+    const auto& request = requests[i];
+    request->Wait();
+    EXPECT_EQ(request->GetResult(), cases[i].result);
+    EXPECT_EQ(request->GetStatus(), cases[i].status);
+    EXPECT_EQ(BodyOf(*request), cases[i].body);
+    ASSERT_EQ(request->GetError() == std::nullopt, cases[i].error == nullptr);
+    if (cases[i].error != nullptr) {
+      EXPECT_THAT(*request->GetError(), HasSubstr(cases[i].error));
+    } else {
+      EXPECT_EQ(request->GetProgress(), 1);
+    }
+  }
+}
+
+TEST(WebRequest, WhatCannotBeSentFailsAsARequest) {
+  const std::pair<WebRequestOptions, const char*> cases[] = {
+      {{.url = ""}, "no web address"},
+      {{.url = "http://127.0.0.1:1/"}, "connect"},
+      {{.url = "gopher://127.0.0.1/"}, "gopher"},
+      {{.url = "http://127.0.0.1/", .headers = {{"X", "a\r\nHost: b"}}}, "not one line"},
+      {{.method = "GET / HTTP/1.1\r\n", .url = "http://127.0.0.1/"}, "no request method"},
+  };
+  for (const auto& [options, reason] : cases) {
+    const auto request = Finish(options);
+    EXPECT_EQ(request->GetResult(), WebResult::ConnectionError);
+    EXPECT_EQ(request->GetStatus(), 0);
+    EXPECT_THAT(*request->GetError(), HasSubstr(reason));
+  }
+}
+
+TEST(WebRequest, BodiesAndMethods) {
+  TestServer server([](const Request&) { return Answer(); });
+  const std::string url = server.Url("/");
+  Finish({.method = "POST", .url = url, .body = {'a', 0, 'b'}});
+  Finish({.method = "PUT", .url = url, .headers = {{"Content-Length", "7"}}, .body = {'x'}});
+  Finish(MakeForm(url, {{"name", "a b&c"}, {"name", "\xC3\xA4"}}));
+  const WebFormPart part{.name = "fi\"le",
+                         .fileName = "a\r\nb.log",
+                         .contentType = "application/octet-stream",
+                         .content = {'1', '\n'}};
+  Finish(MakeMultipartForm(url, {&part, 1}));
+  const auto requests = server.GetRequests();
+  ASSERT_EQ(requests.size(), 4u);
+  EXPECT_EQ(requests[0].method, "POST");
+  EXPECT_EQ(requests[0].body, std::string("a\0b", 3));
+  EXPECT_EQ(FindHeader(requests[0].headers, "Content-Type"), nullptr);
+  EXPECT_EQ(requests[1].method, "PUT");
+  EXPECT_EQ(requests[1].body, "x");
+  EXPECT_EQ(requests[2].body, "name=a+b%26c&name=%C3%A4");
+  const std::string type = *FindHeader(requests[3].headers, "Content-Type");
+  const std::string boundary = type.substr(type.find('=') + 1);
+  EXPECT_EQ(requests[3].body,
+            "--" + boundary +
+                "\r\nContent-Disposition: form-data; name=\"fi%22le\"; filename=\"a%0D%0Ab.log\""
+                "\r\nContent-Type: application/octet-stream\r\n\r\n1\n\r\n--" +
+                boundary + "--\r\n");
+}
+
+TEST(WebRequest, RedirectIsFollowed) {
+  TestServer server([](const Request& request) {
+    if (request.target == "/new") return Answer{.body = "moved"};
+    return Answer{.status = 302, .headers = {{"Location", "/new"}, {"X", "old"}}, .body = "page"};
+  });
+  const auto request = Finish({.url = server.Url("/old")});
+  EXPECT_EQ(request->GetText(), "moved");
+  EXPECT_EQ(request->GetHeader("X"), std::nullopt);
+  EXPECT_EQ(request->GetUrl(), server.Url("/old"));
+}
+
+TEST(WebRequest, CertificateIsCheckedForTheNameThatCounts) {
+  WebRequest::TrustAuthority(TestAuthority::Get().GetCertificate());
+  TestServer server([](const Request&) { return Answer{.body = "secret"}; }, "game.test");
+  const auto named = Finish({.url = server.Url("/", "game.test"), .connectTo = "127.0.0.1"});
+  EXPECT_EQ(named->GetText(), "secret");
+  const auto byHostHeader = Finish({.url = server.Url("/"), .headers = {{"Host", "game.test"}}});
+  EXPECT_EQ(byHostHeader->GetText(), "secret");
+  EXPECT_EQ(byHostHeader->GetUrl(), server.Url("/"));
+  for (const Request& request : server.GetRequests()) {
+    EXPECT_EQ(request.serverName, "game.test");
+    EXPECT_THAT(*FindHeader(request.headers, "Host"), testing::StartsWith("game.test"));
+  }
+
+  const auto wrongName = Finish({.url = server.Url("/", "other.test"), .connectTo = "127.0.0.1"});
+  const auto wrongAddress = Finish({.url = server.Url("/")});
+  for (const auto& request : {wrongName, wrongAddress}) {
+    EXPECT_EQ(request->GetResult(), WebResult::ConnectionError);
+    EXPECT_THAT(*request->GetError(), HasSubstr("SSL"));
+  }
+  EXPECT_EQ(server.GetRequests().size(), 2u);
+}
+
+TEST(WebRequest, FiveConnectionsToAHostAtMost) {
+  TestServer server([](const Request&) { return Answer{.delay = std::chrono::milliseconds(5)}; });
+  std::vector<std::shared_ptr<WebRequest>> requests;
+  for (int i = 0; i < 30; ++i) requests.push_back(WebRequest::Send({.url = server.Url("/")}));
+  for (const auto& request : requests) request->Wait();
+  EXPECT_EQ(server.GetRequests().size(), 30u);
+  EXPECT_EQ(server.GetMostConnections(), 5);
+}
+
+TEST(WebRequest, EndsWhenAbortedOrDropped) {
+  std::latch asked(2);
+  TestServer server([&](const Request&) {
+    asked.count_down();
+    return Answer{.body = "all", .holdAfter = 1};
+  });
+  const auto aborted = WebRequest::Send({.url = server.Url("/")});
+  auto dropped = WebRequest::Send({.url = server.Url("/")});
+  asked.wait();
+  aborted->Abort();
+  EXPECT_EQ(aborted->GetResult(), WebResult::ConnectionError);
+  dropped = nullptr;
+  // The server's end waits for both connections to be closed by the client.
+}
+
+TEST(WebRequest, SinkGetsTheBodyInPieces) {
+  TestServer server([](const Request& request) {
+    if (request.target == "/missing") return Answer{.status = 404, .body = "page"};
+    return Answer{.body = kLong, .ranges = true};
+  });
+  std::string got;
+  std::shared_ptr<WebRequest> request;
+  WebRequestOptions options{.url = server.Url("/"), .headers = {{"Range", "bytes=7-"}}};
+  options.sink = [&](const uint8_t* data, size_t size) {
+    EXPECT_EQ(request->GetStatus(), 206);
+    got.append(reinterpret_cast<const char*>(data), size);
+    return true;
+  };
+  request = WebRequest::Send(options);
+  request->Wait();
+  EXPECT_EQ(request->GetResult(), WebResult::Success);
+  EXPECT_EQ(got, kLong.substr(7));
+  EXPECT_TRUE(request->GetBody().empty());
+
+  options.url = server.Url("/missing");
+  got.clear();
+  request = Finish(options);
+  EXPECT_EQ(got, "") << "an error page is no data";
+  EXPECT_EQ(BodyOf(*request), "page");
+
+  for (const bool failing : {false, true}) {
+    options.url = server.Url("/");
+    options.sink = [&](const uint8_t*, size_t) {
+      if (failing) throw Error("expected");
+      return false;
+    };
+    EXPECT_EQ(Finish(options)->GetResult(), WebResult::DataError);
+  }
+}
+
+TEST(WebRequest, LocalFiles) {
+  const TestFolder folder;
+  WriteFileAtomic(folder / "a %20#b", kLong);
+  WriteFileAtomic(folder / "empty", "");
+  const std::string path = (folder / "a %20#b").string();
+  for (const std::string& url : {path, "file://" + path, "FILE://" + path}) {
+    const auto request = Finish({.url = url});
+    EXPECT_EQ(request->GetResult(), WebResult::Success);
+    EXPECT_EQ(request->GetStatus(), 200);
+    EXPECT_EQ(BodyOf(*request), kLong);
+  }
+  EXPECT_EQ(Finish({.url = (folder / "empty").string()})->GetProgress(), 1);
+  for (const char* name : {"none", ""}) {
+    const auto request = Finish({.url = (folder / name).string()});
+    EXPECT_EQ(request->GetResult(), WebResult::ConnectionError);
+    EXPECT_THAT(*request->GetError(), HasSubstr((folder / name).string()));
+  }
+}
+
+}  // namespace
+}  // namespace scenix

@@ -1,0 +1,115 @@
+#include "engine/web/web_thread.h"
+
+#include <signal.h>
+
+#include "engine/base/error.h"
+
+namespace scenix {
+
+namespace {
+
+constexpr long kConnectionsPerHost = 5;
+constexpr int kIdleMilliseconds = 60'000;  // a wake-up ends the wait at any time
+
+}  // namespace
+
+WebThread& WebThread::Get() {
+  static WebThread thread;
+  return thread;
+}
+
+WebThread::WebThread() {
+  curl_global_init(CURL_GLOBAL_DEFAULT);
+  multi_ = curl_multi_init();
+  curl_multi_setopt(multi_, CURLMOPT_MAX_HOST_CONNECTIONS, kConnectionsPerHost);
+  thread_ = std::jthread([this](std::stop_token stop) { Run(stop); });
+}
+
+WebThread::~WebThread() {
+  thread_.request_stop();
+  Wake();
+  thread_.join();
+  const auto end = [](WebExchange& exchange) {
+    exchange.End(WebResult::ConnectionError, "the client ends");
+  };
+  for (const auto& exchange : started_) end(*exchange);
+  for (FileTransfer& transfer : files_) end(transfer.GetExchange());
+  for (HttpTransfer& transfer : https_) end(transfer.GetExchange());
+  DropEnded();
+  curl_multi_cleanup(multi_);
+}
+
+void WebThread::Start(std::shared_ptr<WebExchange> exchange) {
+  {
+    std::lock_guard lock(mutex_);
+    started_.push_back(std::move(exchange));
+  }
+  Wake();
+}
+
+void WebThread::Wake() {
+  curl_multi_wakeup(multi_);
+}
+
+void WebThread::Run(std::stop_token stop) {
+  // Writing to a connection that the server has closed is an error like others, not a signal.
+  sigset_t pipe;
+  sigemptyset(&pipe);
+  sigaddset(&pipe, SIGPIPE);
+  pthread_sigmask(SIG_BLOCK, &pipe, nullptr);
+
+  while (!stop.stop_requested()) {
+    std::vector<std::shared_ptr<WebExchange>> started;
+    {
+      std::lock_guard lock(mutex_);
+      started.swap(started_);
+    }
+    for (auto& exchange : started) Begin(std::move(exchange));
+    bool reading = false;
+    for (FileTransfer& file : files_) reading |= file.Step();
+    for (HttpTransfer& transfer : https_) transfer.Resume();
+    int running = 0;
+    curl_multi_perform(multi_, &running);
+    EndFinished();
+    DropEnded();
+    curl_multi_poll(multi_, nullptr, 0, reading ? 0 : kIdleMilliseconds, nullptr);
+  }
+}
+
+void WebThread::Begin(std::shared_ptr<WebExchange> exchange) {
+  try {
+    if (FileTransfer::Takes(exchange->GetOptions().url)) {
+      files_.emplace_back(exchange);
+      return;
+    }
+    https_.emplace_back(exchange);
+    curl_multi_add_handle(multi_, https_.back().GetHandle());
+  } catch (const Error& error) {
+    exchange->End(WebResult::ConnectionError, error.what());
+  }
+}
+
+void WebThread::EndFinished() {
+  int left = 0;
+  while (const CURLMsg* message = curl_multi_info_read(multi_, &left)) {
+    if (message->msg != CURLMSG_DONE) continue;
+    HttpTransfer* transfer = nullptr;
+    curl_easy_getinfo(message->easy_handle, CURLINFO_PRIVATE, &transfer);
+    transfer->End(message->data.result);
+  }
+}
+
+// Those that reached their end, and those that their callers gave up.
+void WebThread::DropEnded() {
+  const auto isOver = [](auto& transfer) {
+    return transfer.GetExchange().GetResult() != WebResult::Running;
+  };
+  std::erase_if(files_, isOver);
+  std::erase_if(https_, [&](HttpTransfer& transfer) {
+    if (!isOver(transfer)) return false;
+    curl_multi_remove_handle(multi_, transfer.GetHandle());
+    return true;
+  });
+}
+
+}  // namespace scenix

@@ -1,0 +1,39 @@
+#pragma once
+
+#include <list>
+#include <thread>
+
+#include "engine/web/file_transfer.h"
+#include "engine/web/http_transfer.h"
+
+namespace scenix {
+
+// The background thread that runs all exchanges of the process. Any thread.
+class WebThread {
+ public:
+  static WebThread& Get();
+
+  void Start(std::shared_ptr<WebExchange> exchange);
+  // After a caller ended an exchange or took pieces of its body.
+  void Wake();
+
+ private:
+  WebThread();
+  ~WebThread();
+
+  void Run(std::stop_token stop);
+  void Begin(std::shared_ptr<WebExchange> exchange);
+  void DropEnded();
+  void EndFinished();
+
+  CURLM* multi_;
+  std::list<HttpTransfer> https_;
+  std::list<FileTransfer> files_;
+
+  std::mutex mutex_;  // guards the exchanges that haven't begun
+  std::vector<std::shared_ptr<WebExchange>> started_;
+
+  std::jthread thread_;
+};
+
+}  // namespace scenix
