@@ -33,10 +33,10 @@ class FastList {
   // one itself was removed.
   T RemoveAtSwap(int index) {
     const size_t at = Check(index);
-    T last = std::move(_items.back());
-    _items.pop_back();
-    if (at == _items.size()) return T{};
-    return _items[at] = std::move(last);
+    const size_t last = _items.size() - 1;
+    if (at != last) _items[at] = std::move(_items[last]);
+    _items.resize(last);
+    return at == last ? T{} : _items[at];
   }
 
   void Clear() noexcept { _items.clear(); }

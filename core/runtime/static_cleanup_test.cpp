@@ -3,7 +3,7 @@
 #include <gmock/gmock.h>
 
 #include "core/runtime/singleton.h"
-#include "engine/base/log.h"
+#include "engine/base/log_recorder.h"
 
 namespace Druv::Base {
 namespace {
@@ -29,12 +29,8 @@ struct Target : IStaticCleanup {
 
 class StaticCleanup : public testing::Test {
  protected:
-  StaticCleanup() {
-    Target::ran.clear();
-    scenix::Log::Listeners().Add(listener_);
-  }
+  StaticCleanup() { Target::ran.clear(); }
   ~StaticCleanup() override {
-    scenix::Log::Listeners().Remove(listener_);
     for (const auto& target : targets_) Manager::UnregisterCleanupTarget(target.get());
   }
 
@@ -44,12 +40,9 @@ class StaticCleanup : public testing::Test {
     return targets_.back().get();
   }
 
-  std::vector<std::string> lines;
+  scenix::LogRecorder log;
 
  private:
-  scenix::Delegate<void(const scenix::LogLine&)> listener_ = [this](const scenix::LogLine& line) {
-    lines.emplace_back(line.text);
-  };
   std::vector<std::shared_ptr<Target>> targets_;
 };
 
@@ -63,7 +56,7 @@ TEST_F(StaticCleanup, RunsByPriorityThenInOrderOfRegistration) {
   EXPECT_EQ(Manager::GetRegisteredTargetCount(), before + 4);
   Manager::CleanupAll();
   EXPECT_THAT(Target::ran, ElementsAre("z", "a", "net", "pool"));
-  EXPECT_TRUE(lines.empty());
+  EXPECT_TRUE(log.Take().empty());
 }
 
 TEST_F(StaticCleanup, AFailingTargetIsNamedAndTheOthersGoOn) {
@@ -71,8 +64,9 @@ TEST_F(StaticCleanup, AFailingTargetIsNamedAndTheOthersGoOn) {
   Add("second", 2);
   Manager::CleanupAll();
   EXPECT_THAT(Target::ran, ElementsAre("first", "second"));
-  EXPECT_THAT(lines,
-              ElementsAre("StaticVariableCleanupManager: 清理目标 first 时发生异常: no disk"));
+  EXPECT_THAT(
+      log.Take(),
+      ElementsAre("Error: StaticVariableCleanupManager: 清理目标 first 时发生异常: no disk"));
   EXPECT_FALSE(Manager::IsCleaningUp());
 }
 
@@ -87,13 +81,15 @@ TEST_F(StaticCleanup, ChangesDuringARunCountFromTheNext) {
   gone = Add("gone", 2);
   Manager::CleanupAll();
   EXPECT_THAT(Target::ran, ElementsAre("changes", "gone"));
-  EXPECT_THAT(lines, ElementsAre("StaticVariableCleanupManager: 清理操作正在进行中，跳过重复调用"));
+  EXPECT_THAT(
+      log.Take(),
+      ElementsAre("Warning: StaticVariableCleanupManager: 清理操作正在进行中，跳过重复调用"));
 }
 
 TEST_F(StaticCleanup, RefusesNothingAsATarget) {
   Manager::RegisterCleanupTarget(nullptr);
   Manager::UnregisterCleanupTarget(nullptr);
-  EXPECT_THAT(lines, ElementsAre("StaticVariableCleanupManager: 尝试注册空的清理目标"));
+  EXPECT_THAT(log.Take(), ElementsAre("Error: StaticVariableCleanupManager: 尝试注册空的清理目标"));
 }
 
 struct Hidden {

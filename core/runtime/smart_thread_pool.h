@@ -1,0 +1,49 @@
+#pragma once
+
+#include <memory>
+#include <thread>
+#include <vector>
+
+#include "engine/object/value.h"
+
+namespace Druv::Common {
+
+using WaitCallback = scenix::Delegate<void(const scenix::Value& state)>;
+
+// A job that waits for a worker.
+struct JobWorker {
+  WaitCallback job;
+  scenix::Value parameter;
+};
+
+// Threads that run jobs in the order of queueing. A job that fails is logged. A job of a script
+// waits for the script's environment, so it doesn't run beside the main thread's scripts.
+//
+// Any thread may queue jobs and end the pool, also a job of its own.
+class SmartThreadPool {
+ public:
+  explicit SmartThreadPool(int threadCount);  // 0: jobs wait for ever
+  ~SmartThreadPool();                         // ends the pool as Abort does
+  SmartThreadPool(const SmartThreadPool&) = delete;
+  SmartThreadPool& operator=(const SmartThreadPool&) = delete;
+
+  void QueueUserWorkItem(const WaitCallback& callBack, const scenix::Value& state);
+
+  // Drops the waiting jobs and returns once the running ones are done and every worker has ended;
+  // inside a job of this pool it returns at once. Jobs queued later never run.
+  void Abort();
+
+  int GetThreadCount() const { return static_cast<int>(m_Threads.size()); }
+  bool IsAborted() const;
+  std::vector<std::shared_ptr<JobWorker>> GetJobQueue() const;  // copies
+
+ private:
+  struct Jobs;
+
+  SmartThreadPool();
+
+  std::shared_ptr<Jobs> jobs_;  // also held by the workers, one of which may outlive the pool
+  std::vector<std::thread> m_Threads;
+};
+
+}  // namespace Druv::Common
