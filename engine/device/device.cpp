@@ -1,7 +1,7 @@
 #include "engine/device/device.h"
 
 #include "engine/base/file.h"
-#include "engine/base/log.h"
+#include "engine/base/guard.h"
 #include "engine/device/preferences.h"
 #include "engine/object/json.h"
 #include "engine/object/register.h"
@@ -134,15 +134,7 @@ Event<>& Device::LowMemory() noexcept {
 }
 
 void Device::RaiseLowMemory() {
-  const auto listeners = Get().lowMemory.Listeners();
-  if (!listeners) return;
-  for (const auto& listener : *listeners) {
-    try {
-      listener();
-    } catch (const std::exception& error) {
-      Log::Exception(error);
-    }
-  }
+  RaiseGuarded(Get().lowMemory);
 }
 
 }  // namespace scenix

@@ -8,6 +8,7 @@
 #include "engine/base/file.h"
 #include "engine/base/log.h"
 #include "engine/base/text.h"
+#include "engine/frame/frame_loop.h"
 #include "engine/object/register.h"
 
 namespace scenix {
@@ -193,6 +194,11 @@ Store& GetStore() {
   static Store store;
   return store;
 }
+
+const bool kEndOfFrame = [] {
+  FrameLoop::AddStep(FrameLoop::Phase::SceneChange, [] { GetStore().EndFrame(); });
+  return true;
+}();
 
 const auto kPreferences = Register<Preferences>()
                               .Method<&Preferences::GetInt>(0)

@@ -9,6 +9,7 @@
 #include "engine/base/file.h"
 #include "engine/base/test_folder.h"
 #include "engine/device/device.h"
+#include "engine/frame/frame_loop.h"
 
 namespace scenix {
 namespace {
@@ -48,6 +49,18 @@ TEST_F(PreferencesTest, DamagedLineCostsItsOwnEntryOnly) {
   EXPECT_EQ(Preferences::GetInt("a"), 1);
   EXPECT_FALSE(Preferences::Has("b"));
   EXPECT_EQ(Preferences::GetText("c"), "kept");
+}
+
+TEST_F(PreferencesTest, FrameWritesWhatItChanged) {
+  Preferences::SetInt("a", 1);
+  FrameLoop::Step(0.03);
+  Preferences::SetInt("a", 2);  // of the next frame
+  std::optional<std::string> text;
+  for (int i = 0; i < 2000 && !text; ++i) {
+    usleep(5000);
+    text = TryReadText(file_);
+  }
+  EXPECT_EQ(text, "int\ta\t1\n");
 }
 
 // The child stores pairs that belong together until it is killed.

@@ -2,6 +2,7 @@
 
 #include "engine/base/log.h"
 #include "engine/base/text.h"
+#include "engine/frame/frame_loop.h"
 #include "engine/object/register.h"
 #include "engine/web/web_exchange.h"
 #include "engine/web/web_thread.h"
@@ -43,7 +44,13 @@ const std::string* FindHeader(const WebHeaders& headers, std::string_view name) 
 
 std::shared_ptr<WebRequest> WebRequest::Send(WebRequestOptions options) {
   const std::shared_ptr<WebRequest> request(new WebRequest(std::move(options)));
-  if (request->exchange_->GetOptions().sink) streaming.push_back(request);
+  if (request->exchange_->GetOptions().sink) {
+    [[maybe_unused]] static const bool entered = [] {
+      FrameLoop::AddStep(FrameLoop::Phase::Input, &DeliverToSinks);
+      return true;
+    }();
+    streaming.push_back(request);
+  }
   WebThread::Get().Start(request->exchange_);
   return request;
 }

@@ -8,6 +8,7 @@
 #include "engine/asset/package_reader.h"
 #include "engine/base/file.h"
 #include "engine/base/test_folder.h"
+#include "engine/frame/frame_loop.h"
 #include "engine/web/test_server.h"
 #include "engine/web/web_form.h"
 
@@ -229,7 +230,7 @@ TEST(WebRequest, SinkGetsTheBodyInPieces) {
     return true;
   };
   request = WebRequest::Send(options);
-  request->Wait();
+  while (!request->IsDone()) FrameLoop::Step(0.001);
   EXPECT_EQ(request->GetResult(), WebResult::Success);
   EXPECT_EQ(got, kLong.substr(7));
   EXPECT_TRUE(request->GetBody().empty());

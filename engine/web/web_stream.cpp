@@ -21,6 +21,7 @@ WebStream::~WebStream() {
 }
 
 void WebStream::GiveUp() {
+  if (exchange_->GetResult() != WebResult::Running) return;
   exchange_->End(WebResult::ConnectionError, "the request was given up");
   WebThread::Get().Wake();
 }
