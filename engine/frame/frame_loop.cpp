@@ -150,13 +150,13 @@ void FrameLoop::AddStep(Phase phase, std::function<void()> step) {
 void FrameLoop::Reset() {
   if (inside_frame) throw Error("the frame loop can't be reset from inside a frame");
   RoutineScheduler::Clear();
+  RunPhase(Phase::Reset);
   // The end of an object may make others.
   for (int round = 0; round < 10 && ObjectTable::LivingCount() > 0; ++round) {
     for (Object* object : ObjectTable::Living()) DestroyImmediate(object);
     ObjectTable::EndFrame();
   }
   Dispatcher::Clear();
-  RunPhase(Phase::Reset);
   Time::Reset();
   physics_backlog = 0;
   target_rate = -1;

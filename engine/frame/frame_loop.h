@@ -49,7 +49,7 @@ class FrameLoop {
     Drawing,  // layout, then pictures
     // then end-of-frame waits, and the destruction of marked objects
     SceneChange,
-    Reset,  // not in a frame: called by Reset() after the end of all objects
+    Reset,  // not in a frame: called by Reset(), before it ends the objects that are left
     Count
   };
   // Parts enter themselves once, at their first use, and are called in the order of entering.

@@ -45,7 +45,7 @@ struct State {
   State() { loaded.push_back(std::make_unique<Scene>()); }
 
   std::vector<std::unique_ptr<Scene>> loaded;  // the active one first
-  Scene kept;
+  std::unique_ptr<Scene> kept = std::make_unique<Scene>();
   std::vector<Source> sources;  // in build order
   std::deque<std::shared_ptr<PendingScene>> pending;
 };
@@ -103,9 +103,15 @@ void ChangeScenes() {
   }
 }
 
+void Reset() {
+  const State old = std::exchange(TheState(), State());
+  for (const auto& scene : old.loaded) scene->End();
+  old.kept->End();
+}
+
 const bool kEntered = [] {
   FrameLoop::AddStep(FrameLoop::Phase::SceneChange, &ChangeScenes);
-  FrameLoop::AddStep(FrameLoop::Phase::Reset, [] { TheState() = State(); });
+  FrameLoop::AddStep(FrameLoop::Phase::Reset, &Reset);
   return true;
 }();
 
@@ -122,7 +128,7 @@ Scene& Scene::Active() {
 }
 
 Scene& Scene::Kept() {
-  return TheState().kept;
+  return *TheState().kept;
 }
 
 std::vector<Scene*> Scene::All() {

@@ -149,9 +149,11 @@ void Transform::Attach(Transform* parent, Scene* scene) {
 
 void Transform::Detach() noexcept {
   if (auto* siblings = Siblings()) {
-    // The last one most often: trees end from the back.
-    const auto place = std::find(siblings->rbegin(), siblings->rend(), this);
-    if (place != siblings->rend()) siblings->erase(std::next(place).base());
+    // Most often the last one, since trees end from the back, or the first one.
+    if (!siblings->empty() && siblings->back() == this)
+      siblings->pop_back();
+    else
+      std::erase(*siblings, this);
   }
   parent_ = nullptr;
   if (SceneObject* object = GetSceneObject().Get()) object->scene_ = nullptr;
