@@ -1,0 +1,28 @@
+#pragma once
+
+#include "engine/draw/texture.h"
+
+namespace scenix {
+
+// A texture that pictures are drawn into. Main thread.
+class RenderTarget final : public Texture {
+ public:
+  using Texture::Texture;
+
+  // What the player sees: as large as the device's screen, with what the last frame drew.
+  static RenderTarget& GetScreen();
+
+  // Where drawing goes and reading comes from: the screen, unless another target is active.
+  static RenderTarget& GetCurrent();
+  static Ref<RenderTarget> GetActive();
+  static void SetActive(const Ref<RenderTarget>& target);  // absent: the screen
+
+  // One that the caller gives back soon.
+  static Ref<RenderTarget> GetTemporary(int width, int height);
+  static void ReleaseTemporary(const Ref<RenderTarget>& target);
+
+  // Fills the whole target with a picture of any size.
+  void Draw(const Texture& picture);
+};
+
+}  // namespace scenix

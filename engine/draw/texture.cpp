@@ -1,0 +1,102 @@
+#include "engine/draw/texture.h"
+
+#include "engine/base/error.h"
+#include "engine/draw/image_file.h"
+#include "engine/draw/render_target.h"
+#include "engine/object/register.h"
+
+namespace scenix {
+
+namespace {
+
+uint8_t ToByte(float part) noexcept {
+  return static_cast<uint8_t>(std::clamp(part, 0.0f, 1.0f) * 255 + 0.5f);
+}
+
+float ToPart(uint8_t byte) noexcept {
+  return static_cast<float>(byte) / 255;
+}
+
+const bool kFormats = RegisterEnum<TextureFormat, TextureFormat::Rgba32, TextureFormat::Rgb24>();
+const auto kTexture = Register<Texture, Asset>()
+                          .Property<&Texture::GetWidth>("width")
+                          .Property<&Texture::GetHeight>("height")
+                          .Method<&Texture::GetPixel>()
+                          .Method<&Texture::SetPixel>()
+                          .Method<&Texture::LoadImage>()
+                          .Method<&Texture::EncodePng>()
+                          .Method<&Texture::ReadPixels>(0, 0);
+
+}  // namespace
+
+Texture::Texture(int width, int height, TextureFormat format)
+    : width_(width), height_(height), format_(format) {
+  if (width < 1 || height < 1 || width > kLargestSide || height > kLargestSide) {
+    throw Error(fmt::format("a texture can't have {} x {} pixels", width, height));
+  }
+  pixels_.assign(static_cast<size_t>(width) * static_cast<size_t>(height), Fitted({}));
+}
+
+Pixel Texture::Fitted(Pixel pixel) const noexcept {
+  if (format_ == TextureFormat::Rgb24) pixel.a = 255;
+  return pixel;
+}
+
+std::span<const Pixel> Texture::GetPixels() const {
+  if (!readable_) throw Error(fmt::format("texture \"{}\" is not readable", GetName()));
+  return pixels_;
+}
+
+std::span<Pixel> Texture::GetPixels() {
+  static_cast<void>(std::as_const(*this).GetPixels());
+  return pixels_;
+}
+
+Color Texture::GetPixel(int x, int y) const {
+  x = std::clamp(x, 0, width_ - 1);
+  y = std::clamp(y, 0, height_ - 1);
+  const Pixel pixel = GetPixels()[static_cast<size_t>(x + y * width_)];
+  return {ToPart(pixel.r), ToPart(pixel.g), ToPart(pixel.b), ToPart(pixel.a)};
+}
+
+void Texture::SetPixel(int x, int y, const Color& color) {
+  const auto pixels = GetPixels();
+  if (x < 0 || y < 0 || x >= width_ || y >= height_) return;
+  pixels[static_cast<size_t>(x + y * width_)] =
+      Fitted({ToByte(color.r), ToByte(color.g), ToByte(color.b), ToByte(color.a)});
+}
+
+bool Texture::LoadImage(const Bytes& file) {
+  auto image = DecodeImage(file, kLargestSide);
+  if (!image) return false;
+  width_ = image->width;
+  height_ = image->height;
+  format_ = TextureFormat::Rgba32;
+  pixels_ = std::move(image->pixels);
+  return true;
+}
+
+Bytes Texture::EncodePng() const {
+  return scenix::EncodePng(GetPixels(), width_, height_);
+}
+
+void Texture::ReadPixels(int fromX, int fromY, int width, int height, int toX, int toY) {
+  const Texture& source = RenderTarget::GetCurrent();
+  const auto pixels = GetPixels();
+  // The columns of this picture that both have, as the rows; wide, since any number may come in.
+  const auto range = [](int64_t from, int64_t to, int64_t count, int64_t ofSource, int64_t own) {
+    return std::pair(std::max({to, int64_t{0}, to - from}),
+                     std::min({to + count, own, to - from + ofSource}));
+  };
+  const auto [left, right] = range(fromX, toX, width, source.width_, width_);
+  const auto [bottom, top] = range(fromY, toY, height, source.height_, height_);
+  for (int64_t y = bottom; y < top; ++y) {
+    for (int64_t x = left; x < right; ++x) {
+      const int64_t from = x - toX + fromX + (y - toY + fromY) * source.width_;
+      pixels[static_cast<size_t>(x + y * width_)] =
+          Fitted(source.pixels_[static_cast<size_t>(from)]);
+    }
+  }
+}
+
+}  // namespace scenix

@@ -1,0 +1,63 @@
+#pragma once
+
+#include <cstdint>
+#include <span>
+#include <vector>
+
+#include "engine/asset/asset.h"
+#include "engine/math/math.h"
+
+namespace scenix {
+
+struct Pixel {
+  uint8_t r = 0, g = 0, b = 0, a = 0;
+  friend bool operator==(const Pixel&, const Pixel&) = default;
+};
+
+enum class TextureFormat {
+  Rgba32,
+  Rgb24  // opaque: alpha is always 255
+};
+
+// A picture with real pixels. Row 0 is the lowest one. Main thread.
+class Texture : public Asset {
+ public:
+  static constexpr int kLargestSide = 8192;
+
+  // Black. Throws Error for a size that no phone takes.
+  explicit Texture(int width = 2, int height = 2, TextureFormat format = TextureFormat::Rgba32);
+
+  int GetWidth() const noexcept { return width_; }
+  int GetHeight() const noexcept { return height_; }
+  TextureFormat GetFormat() const noexcept { return format_; }
+
+  // The pixel of column x and row y is number x + y * width. Throws Error once they are unreadable.
+  std::span<const Pixel> GetPixels() const;
+  std::span<Pixel> GetPixels();
+  // Outside of the picture the nearest pixel is read, and none is written.
+  Color GetPixel(int x, int y) const;
+  void SetPixel(int x, int y, const Color& color);
+
+  // Leaves the pixels to the drawing alone.
+  void MakeUnreadable() noexcept { readable_ = false; }
+
+  // Becomes the picture of a PNG or JPEG file, with its size. False when it is none; then nothing
+  // changes.
+  bool LoadImage(const Bytes& file);
+  Bytes EncodePng() const;
+
+  // Copies a part of what was drawn, out of the current render target, to (toX, toY). What either
+  // picture doesn't have is left out.
+  void ReadPixels(int fromX, int fromY, int width, int height, int toX = 0, int toY = 0);
+
+ private:
+  Pixel Fitted(Pixel pixel) const noexcept;
+
+  int width_;
+  int height_;
+  TextureFormat format_;
+  bool readable_ = true;
+  std::vector<Pixel> pixels_;
+};
+
+}  // namespace scenix
