@@ -62,14 +62,21 @@ class Component : public Object {
   virtual void OnApplicationFocus([[maybe_unused]] bool focused) {}
   virtual void OnApplicationQuit() {}
 
-  // The per-frame callbacks that T overrides, read off its member pointers.
+  // The per-frame callbacks that T overrides, read off its member pointers. One that can't be named,
+  // being private or one of several functions, counts as overridden.
   template <class T>
   static constexpr uint32_t CallbacksOf() noexcept {
-    using Inherited = void (Component::*)();
-    uint32_t callbacks = 0;
-    if (!std::is_same_v<decltype(&T::Update), Inherited>) callbacks |= kHasUpdate;
-    if (!std::is_same_v<decltype(&T::LateUpdate), Inherited>) callbacks |= kHasLateUpdate;
-    if (!std::is_same_v<decltype(&T::FixedUpdate), Inherited>) callbacks |= kHasFixedUpdate;
+    using Own = void (Component::*)();
+    uint32_t callbacks = kHasUpdate | kHasLateUpdate | kHasFixedUpdate;
+    if (requires { requires std::is_same_v<decltype(&T::Update), Own>; }) {
+      callbacks &= ~kHasUpdate;
+    }
+    if (requires { requires std::is_same_v<decltype(&T::LateUpdate), Own>; }) {
+      callbacks &= ~kHasLateUpdate;
+    }
+    if (requires { requires std::is_same_v<decltype(&T::FixedUpdate), Own>; }) {
+      callbacks &= ~kHasFixedUpdate;
+    }
     return callbacks;
   }
 

@@ -40,6 +40,17 @@ class EarlyNoting : public Noting {};
 const auto kNoting = Register<Noting, Component>();
 const auto kEarlyNoting = Register<EarlyNoting, Noting>().Rank(-10);
 
+class WithOverloads : public Component {
+ public:
+  void Update(int) {}
+
+ private:
+  void LateUpdate() override {}
+};
+static_assert(Component::CallbacksOf<Component>() == 0);
+static_assert(Component::CallbacksOf<EarlyNoting>() == (kHasUpdate | kHasLateUpdate));
+static_assert(Component::CallbacksOf<WithOverloads>() == (kHasUpdate | kHasLateUpdate));
+
 class ComponentTest : public testing::Test {
  protected:
   void SetUp() override { calls.clear(); }
