@@ -80,6 +80,24 @@ std::string FromUtf16(std::u16string_view text) {
   return result;
 }
 
+std::string DecodeText(std::span<const uint8_t> content) {
+  const auto beginsWith = [&](std::initializer_list<uint8_t> mark) {
+    return content.size() >= mark.size() && std::equal(mark.begin(), mark.end(), content.begin());
+  };
+  const bool little = beginsWith({0xFF, 0xFE});
+  if (little || beginsWith({0xFE, 0xFF})) {
+    std::u16string units;
+    for (size_t i = 2; i + 1 < content.size(); i += 2) {
+      const auto low = static_cast<char16_t>(content[little ? i : i + 1]);
+      const auto high = static_cast<char16_t>(content[little ? i + 1 : i]);
+      units += static_cast<char16_t>(high << 8 | low);
+    }
+    return FromUtf16(units);
+  }
+  if (beginsWith({0xEF, 0xBB, 0xBF})) content = content.subspan(3);
+  return std::string(content.begin(), content.end());
+}
+
 size_t Utf16Length(std::string_view text) noexcept {
   size_t length = 0;
   for (size_t i = 0; i < text.size();) length += ReadCodePoint(text, i) < 0x10000 ? 1 : 2;

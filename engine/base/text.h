@@ -3,6 +3,7 @@
 #include <cstddef>
 #include <cstdint>
 #include <optional>
+#include <span>
 #include <string>
 #include <string_view>
 #include <vector>
@@ -15,6 +16,10 @@ namespace scenix {
 
 std::u16string ToUtf16(std::string_view text);
 std::string FromUtf16(std::u16string_view text);
+
+// The text of a file: UTF-16 when it begins with the mark of either byte order, else UTF-8. The
+// mark is no part of the text.
+std::string DecodeText(std::span<const uint8_t> content);
 
 size_t Utf16Length(std::string_view text) noexcept;
 // `length` units from unit `start` on, both cut to what is there.

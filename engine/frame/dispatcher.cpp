@@ -5,6 +5,8 @@
 #include <thread>
 
 #include "engine/base/guard.h"
+#include "engine/frame/routine_scheduler.h"
+#include "engine/object/class.h"
 
 namespace scenix {
 
@@ -21,6 +23,10 @@ Queue& TheQueue() {
   return *queue;
 }
 
+// The object that hostless routines end with.
+class RoutineHost final : public Object {};
+Ref<RoutineHost> routine_host;
+
 }  // namespace
 
 void Dispatcher::Post(std::function<void()> action) {
@@ -33,6 +39,12 @@ void Dispatcher::Clear() {
   Queue dropped;  // what the actions hold is let go outside the lock
   std::lock_guard lock(mutex);
   dropped.swap(TheQueue());
+  if (routine_host) RoutineScheduler::StopAll(*routine_host);
+}
+
+RoutineHandle Dispatcher::StartRoutine(Routine routine) {
+  if (!routine_host) routine_host = Create<RoutineHost>();
+  return RoutineScheduler::Start(Ref<Object>(routine_host), std::move(routine));
 }
 
 bool Dispatcher::IsMainThread() noexcept {

@@ -2,6 +2,8 @@
 
 #include <functional>
 
+#include "engine/frame/routine.h"
+
 namespace scenix {
 
 // Brings work from other threads to the main thread: exactly one queued action runs per frame, in
@@ -15,6 +17,9 @@ class Dispatcher {
   static void Post(std::function<void()> action);  // any thread
   static void Clear();                             // drops what is queued
   static bool IsMainThread() noexcept;
+
+  // Runs a routine that belongs to no component. Clear ends it. Main thread.
+  static RoutineHandle StartRoutine(Routine routine);
 
  private:
   friend class FrameLoop;

@@ -47,6 +47,44 @@ Nanoseconds Wall() noexcept {
   return manual ? Nanoseconds(stopped_wall) : WallClock();
 }
 
+std::string ByPicture(std::string_view picture, const std::tm& time, Nanoseconds wall) {
+  const std::string fraction = fmt::format("{:07}", wall.count() / 100 % kTicksPerSecond);
+
+  std::string text;
+  while (!picture.empty()) {
+    const char letter = picture.front();
+    const size_t count = std::min(picture.find_first_not_of(letter), picture.size());
+    const auto number = [&](int value) { text += fmt::format("{:0{}}", value, count); };
+    switch (letter) {
+      case 'y':
+        number(time.tm_year + 1900);
+        break;
+      case 'M':
+        number(time.tm_mon + 1);
+        break;
+      case 'd':
+        number(time.tm_mday);
+        break;
+      case 'H':
+        number(time.tm_hour);
+        break;
+      case 'm':
+        number(time.tm_min);
+        break;
+      case 's':
+        number(time.tm_sec);
+        break;
+      case 'f':
+        text += fraction.substr(0, count);
+        break;
+      default:
+        text += picture.substr(0, count);
+    }
+    picture.remove_prefix(count);
+  }
+  return text;
+}
+
 }  // namespace
 
 float Time::Now() noexcept {
@@ -95,43 +133,15 @@ int64_t Time::UnixSeconds() noexcept {
 std::string Time::LocalTimeText(std::string_view picture) {
   const Nanoseconds wall = Wall();
   const std::time_t seconds = wall / std::chrono::seconds(1);
-  std::tm local;
-  localtime_r(&seconds, &local);
-  const std::string fraction = fmt::format("{:07}", wall.count() / 100 % kTicksPerSecond);
+  std::tm time;
+  return ByPicture(picture, *localtime_r(&seconds, &time), wall);
+}
 
-  std::string text;
-  while (!picture.empty()) {
-    const char letter = picture.front();
-    const size_t count = std::min(picture.find_first_not_of(letter), picture.size());
-    const auto number = [&](int value) { text += fmt::format("{:0{}}", value, count); };
-    switch (letter) {
-      case 'y':
-        number(local.tm_year + 1900);
-        break;
-      case 'M':
-        number(local.tm_mon + 1);
-        break;
-      case 'd':
-        number(local.tm_mday);
-        break;
-      case 'H':
-        number(local.tm_hour);
-        break;
-      case 'm':
-        number(local.tm_min);
-        break;
-      case 's':
-        number(local.tm_sec);
-        break;
-      case 'f':
-        text += fraction.substr(0, count);
-        break;
-      default:
-        text += picture.substr(0, count);
-    }
-    picture.remove_prefix(count);
-  }
-  return text;
+std::string Time::UtcTimeText(std::string_view picture) {
+  const Nanoseconds wall = Wall();
+  const std::time_t seconds = wall / std::chrono::seconds(1);
+  std::tm time;
+  return ByPicture(picture, *gmtime_r(&seconds, &time), wall);
 }
 
 void Time::SetManual(bool on) {
@@ -172,6 +182,7 @@ const auto kTime = Register<Time>()
                        .Method<&Time::SteadyMilliseconds>()
                        .Method<&Time::UtcTicks>()
                        .Method<&Time::UnixSeconds>()
-                       .Method<&Time::LocalTimeText>();
+                       .Method<&Time::LocalTimeText>()
+                       .Method<&Time::UtcTimeText>();
 
 }  // namespace scenix

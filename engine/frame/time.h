@@ -9,7 +9,7 @@ namespace scenix {
 // The client's clocks. They differ on purpose and are not interchangeable:
 //   Now, Delta, UnscaledDelta   the frame's values, the same all through a frame; main thread
 //   SinceStartup                real seconds since the process began, read at the call; any thread
-//   UtcTicks, LocalTimeText     the wall clock; any thread
+//   UtcTicks, UtcTimeText ...   the wall clock; any thread
 // Tests set a clock by hand: with SetManual the real-time clocks and the wall clock stand still
 // until Advance, and each FrameLoop::Step moves them by its seconds.
 class Time {
@@ -35,6 +35,7 @@ class Time {
   // The wall clock in local time by a picture of yyyy, MM, dd, HH, mm, ss and f for each digit of
   // the second's fraction, up to seven: "yyyy-MM-dd.HH-mm-ss-ff".
   static std::string LocalTimeText(std::string_view picture);
+  static std::string UtcTimeText(std::string_view picture);
 
   static void SetManual(bool manual);
   static void Advance(double seconds);

@@ -1,0 +1,91 @@
+#include "core/config/config.h"
+
+#include "core/logging/log_debug.h"
+#include "engine/base/text.h"
+#include "engine/object/register.h"
+
+namespace Druv::Base {
+
+using scenix::Value;
+using scenix::ValueMap;
+
+namespace {
+
+// A setting that can't be read or stored is logged, and never ends its reader.
+template <class Work>
+void Guarded(std::string_view operation, const Work& work) {
+  try {
+    work();
+  } catch (const std::exception& error) {
+    LogDebug::LogError(fmt::format("Config.{} Error:{}", operation, error.what()), "Config");
+  }
+}
+
+}  // namespace
+
+bool Config::IsTrue(std::string_view key, bool defaultValue) {
+  bool isTrue = defaultValue;
+  Guarded("IsTrue", [&] {
+    const Value* value = userData->Find(key);
+    if (value == nullptr) return;
+    const std::string text = scenix::ToLower(scenix::Trim(ToText(*value)));
+    if (text == "true" || text == "false") isTrue = text == "true";
+  });
+  return isTrue;
+}
+
+Value Config::GetConfigValue(std::string_view key, const Value& defaultValue) {
+  if (key.empty()) return {};
+  const Value* value = userData->Find(key);
+  return value == nullptr || value->IsNone() ? defaultValue : *value;
+}
+
+void Config::SetConfig(std::string_view key, const Value& value) {
+  if (key.empty()) return;
+  Guarded("SetConfig", [&] { userData->Set(key, value); });
+}
+
+void Config::AddConfigs(const std::shared_ptr<ValueMap>& configs) {
+  if (!configs) return;
+  Guarded("AddConfigs", [&] {
+    for (const auto& [key, value] : *configs) {
+      if (!userData->Contains(key)) userData->Set(key, value);
+    }
+  });
+}
+
+bool Config::IsChResName(std::string_view name) {
+  return !name.empty() && !IsMGameName(name);
+}
+
+bool Config::IsMGameName(std::string_view name) {
+  return scenix::Utf16Length(name) > CH_RES_NAME_LIMIT;
+}
+
+namespace {
+
+const auto kConfig =
+    scenix::Register<Config>()
+        .Field<&Config::EnableMoveAttackBehaviour>()
+        .Field<&Config::EnableDimEffect>()
+        .Field<&Config::EnableCrazingBehaviour>()
+        .Field<&Config::EnableABSizeCheck>()
+        .Property<+[] { return Config::EnableHttpDownloadLog.load(); },
+                  +[](bool on) { Config::EnableHttpDownloadLog = on; }>("EnableHttpDownloadLog")
+        .Field<&Config::EnableJumpOut>()
+        .Field<&Config::EnableThread>()
+        .Field<&Config::HookResKey>()
+        .Field<&Config::HookChResKey>()
+        .Field<&Config::EnableResPreload>()
+        .Field<&Config::userData>()
+        .Constant<&Config::CH_RES_NAME_LIMIT>()
+        .Method<&Config::IsTrue>()
+        .Method<&Config::AddConfigs>()
+        .Method<&Config::SetConfig>()
+        .Method<&Config::GetConfigValue>()
+        .Method<&Config::IsChResName>()
+        .Method<&Config::IsMGameName>();
+
+}  // namespace
+
+}  // namespace Druv::Base

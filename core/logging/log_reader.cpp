@@ -1,0 +1,100 @@
+#include "core/logging/log_reader.h"
+
+#include <filesystem>
+
+#include "engine/base/file.h"
+#include "engine/base/guard.h"
+#include "engine/base/gzip.h"
+#include "engine/base/text.h"
+#include "engine/frame/dispatcher.h"
+
+namespace Druv::Base {
+
+void LogReader::ReadFile(const std::string& filePath, const Callback& callback,
+                         bool shouldCompressZip) {
+  if (!callback || filePath.empty()) return;
+  std::lock_guard lock(readInfoSetLock_);
+  if (bDestroyLog_) return;
+  for (const Request& waiting : readingFileSet_) {
+    if (waiting->filePath == filePath && waiting->callback == callback) return;
+  }
+  auto info = std::make_shared<LogDebug::FileInfo>();
+  info->filePath = filePath;
+  info->shouldCompressZip = shouldCompressZip;
+  info->callback = callback;
+  readingFileSet_.push_back(std::move(info));
+  if (reading_) return;
+  if (readThread_.joinable()) readThread_.join();  // it is past its last step
+  readThread_ = std::thread(&LogReader::ThreadReadingFile, this);
+  reading_ = true;
+}
+
+void LogReader::ThreadReadingFile() {
+  for (;;) {
+    Request info;
+    {
+      std::lock_guard lock(readInfoSetLock_);
+      if (bDestroyLog_ || readingFileSet_.empty()) {
+        reading_ = false;
+        return;
+      }
+      info = std::move(readingFileSet_.front());
+      readingFileSet_.pop_front();
+    }
+    Read(*info);
+    {
+      std::lock_guard lock(finished_->lock);
+      finished_->requests.push_back(std::move(info));
+    }
+    scenix::Dispatcher::Post([finished = finished_] { finished->MainThreadReadCallBack(); });
+  }
+}
+
+void LogReader::Read(LogDebug::FileInfo& info) {
+  try {
+    std::error_code ignored;
+    if (!std::filesystem::exists(info.filePath, ignored)) {
+      info.errCode = LogDebug::FileInfo::kNotFound;
+      const std::string root = LogDebug::Instance()->GetLogFileRootPath();
+      info.errorDes = "can not find file:" +
+                      scenix::Replace(scenix::Replace(info.filePath, root, ""), "\\", "/");
+    } else {
+      info.content = scenix::ReadFile(info.filePath);
+      if (info.shouldCompressZip) info.content = scenix::Gzip(info.content);
+      info.size = static_cast<int32_t>(info.content.size());
+    }
+  } catch (const std::exception& error) {
+    info.errCode = LogDebug::FileInfo::kReadFailed;
+    info.errorDes = error.what();
+    scenix::Log::Error(info.errorDes);
+  }
+  if (info.errCode != 0) info.content = {0};
+}
+
+void LogReader::Finished::MainThreadReadCallBack() {
+  std::vector<Request> delivered;
+  {
+    std::lock_guard guard(lock);
+    delivered.swap(requests);
+  }
+  for (const Request& info : delivered) scenix::Guard([&] { info->callback(info); });
+}
+
+void LogReader::Destroy() {
+  std::thread ending;
+  {
+    std::lock_guard lock(readInfoSetLock_);
+    bDestroyLog_ = true;
+    readingFileSet_.clear();
+    ending.swap(readThread_);
+  }
+  if (ending.joinable()) ending.join();
+}
+
+void LogReader::Restart() {
+  std::lock_guard lock(readInfoSetLock_);
+  if (!std::exchange(bDestroyLog_, false)) return;
+  finished_ = std::make_shared<Finished>();
+}
+
+}  // namespace Druv::Base

@@ -1,0 +1,49 @@
+#pragma once
+
+#include <deque>
+#include <memory>
+#include <mutex>
+#include <thread>
+#include <vector>
+
+#include "core/logging/log_debug.h"
+
+namespace Druv::Base {
+
+// Reads files in the background and hands them over on the main thread. Its thread lives only while
+// requests wait.
+class LogReader {
+ public:
+  using Callback = LogDebug::FileInfo::Callback;
+
+  // Any thread. The same request twice while it waits is one request.
+  void ReadFile(const std::string& filePath, const Callback& callback, bool shouldCompressZip);
+
+  // Finishes the file at hand, drops the requests that wait and takes no more until Restart.
+  // Results on their way are still delivered.
+  void Destroy();
+  void Restart();
+
+ private:
+  using Request = std::shared_ptr<LogDebug::FileInfo>;
+
+  // Results on their way. The dispatcher's actions share them: they may outlast a restart.
+  struct Finished {
+    std::mutex lock;
+    std::vector<Request> requests;
+    void MainThreadReadCallBack();
+  };
+
+  void ThreadReadingFile();
+  static void Read(LogDebug::FileInfo& info);
+
+  std::mutex readInfoSetLock_;  // guards these four
+  std::deque<Request> readingFileSet_;
+  std::thread readThread_;
+  bool reading_ = false;
+  bool bDestroyLog_ = false;
+
+  std::shared_ptr<Finished> finished_ = std::make_shared<Finished>();
+};
+
+}  // namespace Druv::Base

@@ -1,0 +1,12 @@
+#pragma once
+
+#include <span>
+
+#include "engine/base/bytes.h"
+
+namespace scenix {
+
+// The content as a gzip file. Any thread. Throws Error.
+Bytes Gzip(std::span<const uint8_t> content);
+
+}  // namespace scenix
