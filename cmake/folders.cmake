@@ -4,6 +4,22 @@
 
 set(TEST_SHARDS 4)
 
+# The program NAME_test, of the given sources and all folders so far, run in shards.
+function(add_tests name)
+  get_property(folders GLOBAL PROPERTY FOLDERS)
+  get_property(helpers GLOBAL PROPERTY TEST_HELPERS)
+  add_executable(${name}_test ${ARGN})
+  target_link_libraries(${name}_test PRIVATE ${folders} ${helpers} GTest::gmock GTest::gtest_main)
+  target_precompile_headers(${name}_test PRIVATE ${CMAKE_SOURCE_DIR}/cmake/precompiled.h
+                            <gmock/gmock.h> <gtest/gtest.h>)
+  math(EXPR last "${TEST_SHARDS} - 1")
+  foreach(shard RANGE ${last})
+    add_test(NAME ${name}_${shard} COMMAND ${name}_test WORKING_DIRECTORY ${CMAKE_SOURCE_DIR})
+    set_tests_properties(${name}_${shard} PROPERTIES ENVIRONMENT
+                         "GTEST_TOTAL_SHARDS=${TEST_SHARDS};GTEST_SHARD_INDEX=${shard};GTEST_BRIEF=1")
+  endforeach()
+endfunction()
+
 function(add_folder_library name)
   file(GLOB_RECURSE sources CONFIGURE_DEPENDS ${name}/*.cpp)
   set(tests ${sources})
@@ -24,18 +40,7 @@ function(add_folder_library name)
     set_property(GLOBAL APPEND PROPERTY TEST_HELPERS ${name}_helpers)
   endif()
   if(tests)
-    get_property(below GLOBAL PROPERTY FOLDERS)
-    get_property(helpers GLOBAL PROPERTY TEST_HELPERS)
-    add_executable(${name}_test ${tests})
-    target_link_libraries(${name}_test PRIVATE ${below} ${helpers} GTest::gmock GTest::gtest_main)
-    target_precompile_headers(${name}_test PRIVATE ${CMAKE_SOURCE_DIR}/cmake/precompiled.h
-                              <gmock/gmock.h> <gtest/gtest.h>)
-    math(EXPR last "${TEST_SHARDS} - 1")
-    foreach(shard RANGE ${last})
-      add_test(NAME ${name}_${shard} COMMAND ${name}_test WORKING_DIRECTORY ${CMAKE_SOURCE_DIR})
-      set_tests_properties(${name}_${shard} PROPERTIES ENVIRONMENT
-                           "GTEST_TOTAL_SHARDS=${TEST_SHARDS};GTEST_SHARD_INDEX=${shard};GTEST_BRIEF=1")
-    endforeach()
+    add_tests(${name} ${tests})
   endif()
 endfunction()
 
@@ -57,13 +62,21 @@ function(add_game_folder name)
   endforeach()
 endfunction()
 
+# A program is a folder with a main.cpp; the code beside that can have tests too.
 function(add_program name)
   if(EXISTS ${CMAKE_SOURCE_DIR}/${ARGV1})
     get_property(folders GLOBAL PROPERTY FOLDERS)
     file(GLOB sources CONFIGURE_DEPENDS ${name}/*.cpp)
+    set(tests ${sources})
+    list(FILTER tests INCLUDE REGEX "_test\\.cpp$")
+    list(FILTER sources EXCLUDE REGEX "_test\\.cpp$")
     add_executable(${name} ${sources})
     target_link_libraries(${name} PRIVATE ${folders})
     target_precompile_headers(${name} PRIVATE ${CMAKE_SOURCE_DIR}/cmake/precompiled.h)
+    if(tests)
+      list(REMOVE_ITEM sources ${CMAKE_SOURCE_DIR}/${ARGV1})
+      add_tests(${name} ${tests} ${sources})
+    endif()
   endif()
 endfunction()
 

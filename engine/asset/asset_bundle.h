@@ -8,6 +8,7 @@
 #include <vector>
 
 #include "engine/asset/asset.h"
+#include "engine/asset/bundle_manifest.h"
 #include "engine/frame/routine.h"
 
 namespace scenix {
@@ -87,16 +88,6 @@ class AssetBundle final : public Object {
   std::vector<Ref<Object>> assets_;  // those made so far, by place in the file's index
   std::vector<std::string> assetNames_;
   std::vector<std::string> scenePaths_;
-};
-
-// The asset that lists all bundles, their dependencies and variants.
-class BundleManifest final : public Asset {
- public:
-  std::vector<std::string> GetAllBundles() const;
-  std::vector<std::string> GetAllBundlesWithVariant() const;
-  std::vector<std::string> GetDirectDependencies(std::string_view bundle) const;
-  std::vector<std::string> GetAllDependencies(std::string_view bundle) const;  // in a fixed order
-  std::string GetBundleHash(std::string_view bundle) const;  // 32 hexadecimal digits
 };
 
 }  // namespace scenix

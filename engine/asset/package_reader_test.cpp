@@ -8,6 +8,7 @@
 #include "engine/base/bytes.h"
 #include "engine/base/error.h"
 #include "engine/base/file.h"
+#include "engine/base/test_folder.h"
 
 namespace scenix {
 namespace {
@@ -19,8 +20,8 @@ const std::string kPacked = [] {
   return text;
 }();
 
-std::filesystem::path MakeFolder() {
-  const std::filesystem::path folder = testing::TempDir() + "/package";
+std::filesystem::path MakeFolder(const TestFolder& below) {
+  const std::filesystem::path folder = below / "package";
   WriteFileAtomic(folder / "a/stored.bin", kStored);
   WriteFileAtomic(folder / "packed.txt", kPacked);
   WriteFileAtomic(folder / "empty", "");
@@ -28,8 +29,8 @@ std::filesystem::path MakeFolder() {
   return folder;
 }
 
-std::filesystem::path MakeArchive() {
-  const std::string path = testing::TempDir() + "/package.zip";
+std::filesystem::path MakeArchive(const TestFolder& below) {
+  const std::string path = below / "package.zip";
   zip_t* zip = zip_open(path.c_str(), ZIP_CREATE | ZIP_TRUNCATE, nullptr);
   const auto add = [&](const char* name, const std::string& content, int method) {
     zip_source_t* source = zip_source_buffer(zip, content.data(), content.size(), 0);
@@ -52,9 +53,12 @@ std::string ReadText(std::string_view name, size_t size, int64_t offset = 0) {
   return text;
 }
 
-class PackageReaderTest : public testing::TestWithParam<std::filesystem::path (*)()> {
+class PackageReaderTest
+    : public testing::TestWithParam<std::filesystem::path (*)(const TestFolder&)> {
  protected:
-  void SetUp() override { PackageReader::SetUp(GetParam()()); }
+  void SetUp() override { PackageReader::SetUp(GetParam()(folder_)); }
+
+  const TestFolder folder_;
 };
 INSTANTIATE_TEST_SUITE_P(Both, PackageReaderTest, testing::Values(&MakeFolder, &MakeArchive));
 
@@ -94,7 +98,7 @@ TEST_P(PackageReaderTest, ServesSeveralThreadsAtOnce) {
 
 TEST(PackageReader, SaysWhichPackageIsMissing) {
   try {
-    PackageReader::SetUp(testing::TempDir() + "/no-such.zip");
+    PackageReader::SetUp("/no-such.zip");
     FAIL();
   } catch (const Error& error) {
     EXPECT_NE(std::string(error.what()).find("no-such.zip"), std::string::npos);

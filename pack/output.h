@@ -1,0 +1,17 @@
+#pragma once
+
+#include <filesystem>
+#include <span>
+#include <string_view>
+
+namespace scenix::pack {
+
+// Takes `folder` for new output. What an earlier run left there is removed; a folder with anything
+// else in it is refused with an Error.
+void ClaimOutput(const std::filesystem::path& folder);
+
+// Writes a file that nobody reads yet, making its folder when missing.
+void WriteOutput(const std::filesystem::path& file, std::span<const uint8_t> content);
+void WriteOutput(const std::filesystem::path& file, std::string_view content);
+
+}  // namespace scenix::pack

@@ -1,0 +1,187 @@
+#include <gmock/gmock.h>
+#include <gtest/gtest.h>
+
+#include "core/crypto/aes.h"
+#include "core/crypto/algorithm_utils.h"
+#include "core/crypto/crc32.h"
+#include "core/util/text_encoding.h"
+#include "engine/asset/asset.h"
+#include "engine/asset/bundle_file.h"
+#include "engine/asset/bundle_manifest.h"
+#include "engine/base/error.h"
+#include "engine/base/file.h"
+#include "engine/base/test_folder.h"
+#include "engine/object/json.h"
+#include "pack/packer.h"
+#include "pack/settings.h"
+
+namespace scenix::pack {
+namespace {
+
+using testing::ElementsAre;
+using testing::HasSubstr;
+namespace fs = std::filesystem;
+
+class PackTest : public testing::Test {
+ protected:
+  void Add(const char* name, std::string_view text) { WriteFileAtomic(source_ / name, text); }
+  void Run() { Pack(source_, output_, {"http://a.test", "http://b.test"}); }
+
+  std::shared_ptr<const BundleFile> Open(const fs::path& name) {
+    return BundleFile::Open(ByteSource::Open((output_ / name).string()));
+  }
+
+  const TestFolder folder_;
+  const fs::path source_ = folder_ / "source";
+  const fs::path output_ = folder_ / "output";
+};
+
+std::vector<std::string> KindsAndNames(const BundleFile& file) {
+  std::vector<std::string> all;
+  for (const auto& entry : file.GetEntries()) all.push_back(entry.kind + " " + entry.name);
+  return all;
+}
+
+TEST_F(PackTest, MakesBundlesOfFoldersAndOfSingleFiles) {
+  Add("bundles/scripts/bundle.json", "{}");
+  Add("bundles/scripts/main.lua", "return 1");
+  Add("bundles/scripts/ui/shop.v2.lua", "return 2");
+  Add("bundles/art/sound/5.mp3", "music");
+  Add("bundles/art/hero.hd/bundle.json", R"({"variant": true})");
+  Add("bundles/art/hero.hd/a.bytes", "x");
+  Run();
+  EXPECT_THAT(KindsAndNames(*Open("server/resource/1/scripts")),
+              ElementsAre("text main", "text ui/shop.v2"));
+  EXPECT_THAT(KindsAndNames(*Open("package/AssetBundles/Android/art/sound/5.mp3")),
+              ElementsAre("text 5"));
+  const auto file = Open("package/AssetBundles/Android/Android");
+  const BundleManifest manifest(BundleManifest::Unpack(file->Read(file->GetEntries().at(0))));
+  EXPECT_THAT(manifest.GetAllBundles(), ElementsAre("art/hero.hd", "art/sound/5.mp3", "scripts"));
+  EXPECT_THAT(manifest.GetAllBundlesWithVariant(), ElementsAre("art/hero.hd"));
+}
+
+TEST_F(PackTest, ListsEveryBundleWithItsChecksums) {
+  Add("bundles/ui/shop", "content");
+  Add("bundles/art/late", "on the server only");
+  Add("pack.json", R"({"version": 12, "onlyOnServer": ["art/"], "lists": {"acc": ["a"]}})");
+  Run();
+  const ValueMap list = ReadMap(output_ / "server/resource/12/files2.txt");
+  std::vector<std::string> members;
+  for (const auto& [name, value] : list) members.push_back(name);
+  EXPECT_THAT(members, ElementsAre("isDirty", "list", "key2mark", "mark2list", "langkey2mark",
+                                   "langmark2list", "collection2mark", "acc"));
+  const fs::path stored = output_ / "server/resource/12/ui/shop";
+  const Value& entry = (*list.Find("list"))["ui/shop"];
+  ASSERT_EQ(entry.AsList()->size(), 5u);
+  EXPECT_EQ(entry[0], "12");
+  EXPECT_EQ(entry[1], Druv::Common::AlgorithmUtils::HashMD5(ReadFile(stored)));
+  EXPECT_EQ(entry[2], std::to_string(fs::file_size(stored)));
+  EXPECT_EQ(entry[3], std::to_string(Druv::Common::Crc32OfFile(stored)));
+  const auto checksum = static_cast<uint32_t>(std::stoul(*entry[4].AsText()));
+  EXPECT_TRUE(BundleFile::Open(ByteSource::Open(stored.string()), checksum));
+
+  const ValueMap shipped = ReadMap(output_ / "package/AssetBundles/Android/files.txt");
+  EXPECT_EQ((*shipped.Find("list"))["ui/shop"], entry);
+  EXPECT_TRUE((*shipped.Find("list"))["art/late"].IsNone());
+  EXPECT_FALSE(fs::exists(output_ / "package/AssetBundles/Android/art/late"));
+  EXPECT_EQ(Value(ReadMap(output_ / "package/AssetBundles/Android/files2.txt")), Value(list));
+}
+
+TEST_F(PackTest, TheUpdateFileLeadsToTheServers) {
+  Add("update.json", R"({"res_key": "k", "version": 77})");
+  Add("pack.json", R"({"version": 12})");
+  Run();
+  EXPECT_EQ(WriteJson(ReadMap(output_ / "server/update.json")),
+            R"({"res_key":"k","version":77,"update_url":"http://a.test/update.json",)"
+            R"("update_urls":["http://a.test/update.json","http://b.test/update.json"],)"
+            R"("files_url":"http://a.test/resource/12/files.txt",)"
+            R"("resource_url":"http://a.test/resource/$file_ver/"})");
+}
+
+// What the client does to read a bundle that ships in disguise must give the bundle back.
+TEST_F(PackTest, ShippedBundlesCanBeDisguised) {
+  Add("bundles/luascript/bundle.json", "{}");
+  Add("bundles/luascript/main.lua", "return 1");
+  Add("bundles/ui/shop", "content");
+  Add("pack.json", R"({"protectionPhrase": "eighteen letters!!", "updatePhrase": "other",
+                       "abBaseOffset": 100, "abNameMod": 4, "worker": 3,
+                       "storedNames": {"update.json": "u.dat", "ui/shop": "s1"}})");
+  Run();
+  const fs::path shipped = output_ / "package/AssetBundles/Android";
+  const auto invert = [](Bytes bytes) {
+    for (size_t i = 0; i < bytes.size(); i += 3) bytes[i] = static_cast<uint8_t>(~bytes[i]);
+    return bytes;
+  };
+  const auto decrypt = [](const Bytes& bytes, const char* phrase, const char* name) {
+    using Druv::Common::AlgorithmUtils;
+    return Druv::Common::Aes::Decryptor(bytes, AlgorithmUtils::HashUtf8MD5(phrase),
+                                        AlgorithmUtils::HashUtf8MD5(name).substr(8, 16));
+  };
+
+  const Bytes plain = invert(ReadFile(shipped / "s1"));
+  const Bytes stored = ReadFile(output_ / "server/resource/1/ui/shop");
+  constexpr int kFiller = 100 + 7 % 4;  // "ui/shop" has seven letters
+  ASSERT_EQ(plain.size(), stored.size() + 2 * kFiller);
+  EXPECT_TRUE(std::equal(stored.begin(), stored.end(), plain.begin() + kFiller));
+
+  const Bytes secret = ReadFile(output_ / "server/resource/1/luascript.zip");
+  EXPECT_EQ(invert(ReadFile(shipped / "luascript.zip")), secret);
+  const auto scripts =
+      BundleFile::Open(ByteSource::FromMemory(decrypt(secret, "eighteen letters!!", "luascript")));
+  EXPECT_THAT(KindsAndNames(*scripts), ElementsAre("text main"));
+
+  const std::string update =
+      Druv::Common::DecodeText(decrypt(ReadFile(shipped / "u.dat"), "other", "u.dat"), "utf-16");
+  EXPECT_EQ(ParseJson(update), Value(ReadMap(output_ / "server/update.json")));
+  EXPECT_THAT(KindsAndNames(*Open("package/resources")),
+              ElementsAre("data bconfig", "data garbleABPath"));
+}
+
+TEST_F(PackTest, SameSourcesGiveTheSameBytes) {
+  for (const char* name : {"bundles/b", "bundles/a/x", "resources/r.txt", "package/p.png"}) {
+    Add(name, name);
+  }
+  const auto snapshot = [&] {
+    std::map<std::string, Bytes> files;
+    for (const auto& entry : fs::recursive_directory_iterator(output_)) {
+      if (entry.is_regular_file()) files[entry.path().string()] = ReadFile(entry.path());
+    }
+    return files;
+  };
+  Run();
+  const auto first = snapshot();
+  EXPECT_GT(first.size(), 10u);
+  WriteFileAtomic(output_ / "server/resource/1/gone", "from an earlier run");
+  Run();
+  EXPECT_EQ(snapshot(), first);
+}
+
+TEST_F(PackTest, SaysWhatIsWrongAndWhere) {
+  const struct {
+    const char* file;
+    const char* text;
+    const char* message;
+  } cases[] = {
+      {"pack.json", R"({"verson": 1})", "pack.json: unknown entry verson"},
+      {"pack.json", R"({"version": "1"})", "pack.json: version"},
+      {"bundles/a/bundle.json", "[]", "a/bundle.json: it is no JSON object"},
+      {"bundles/luascript", "x", "no phrase is set to encrypt luascript"},
+  };
+  for (const auto& one : cases) {
+    Add(one.file, one.text);
+    try {
+      Run();
+      ADD_FAILURE() << one.message;
+    } catch (const Error& error) {
+      EXPECT_THAT(error.what(), HasSubstr(one.message));
+    }
+    fs::remove(source_ / one.file);
+  }
+  fs::remove_all(output_);
+  WriteFileAtomic(output_ / "mine", "");
+  EXPECT_THROW(Run(), Error);
+  EXPECT_TRUE(fs::exists(output_ / "mine"));
+}
+
+}  // namespace
+}  // namespace scenix::pack

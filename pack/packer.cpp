@@ -1,0 +1,162 @@
+#include "pack/packer.h"
+
+#include "core/crypto/algorithm_utils.h"
+#include "core/crypto/crc32.h"
+#include "core/util/text_encoding.h"
+#include "engine/asset/bundle_manifest.h"
+#include "engine/base/error.h"
+#include "engine/base/file.h"
+#include "engine/object/json.h"
+#include "pack/output.h"
+#include "pack/settings.h"
+#include "pack/shipping.h"
+#include "pack/sources.h"
+
+namespace scenix::pack {
+
+namespace {
+
+namespace fs = std::filesystem;
+
+class Packer {
+ public:
+  Packer(const fs::path& source, const fs::path& output, const std::vector<std::string>& servers)
+      : source_(source),
+        settings_(ReadSettings(source / "pack.json")),
+        version_(std::to_string(settings_.version)),
+        servers_(servers),
+        package_(output / "package"),
+        shipped_(package_ / "AssetBundles" / settings_.platform),
+        server_(output / "server"),
+        resource_(server_ / "resource" / version_) {}
+
+  void Run() {
+    WriteResources();
+    WriteBundles();
+    WriteOutput(shipped_ / "files.txt", ListText(shippedList_));
+    WriteOutput(shipped_ / "files2.txt", ListText(list_));
+    WriteOutput(resource_ / "files.txt", ListText(list_));
+    WriteOutput(resource_ / "files2.txt", ListText(list_));
+    WriteUpdateFiles();
+    for (const fs::path& path : ListFiles(source_ / "package")) {
+      WriteOutput(package_ / path.lexically_relative(source_ / "package"), ReadFile(path));
+    }
+  }
+
+ private:
+  void WriteResources() {
+    std::vector<BundleContent> contents = ShippingResources(settings_);
+    for (const std::string& scene : settings_.scenes) {
+      const fs::path file = source_ / "scenes" / (scene + ".scene.json");
+      contents.push_back({std::string(asset_kind::kScene), scene + ".scene", ReadFile(file)});
+    }
+    for (const SourceFile& file : FindResources(source_ / "resources")) {
+      contents.push_back(file.Read());
+    }
+    WriteOutput(package_ / "resources", PackBundle("resources", contents).bytes);
+  }
+
+  void WriteBundles() {
+    std::vector<BundleManifest::Bundle> listed;
+    for (const SourceBundle& source : FindBundles(source_ / "bundles")) {
+      std::vector<BundleContent> contents;
+      for (const SourceFile& file : source.files) contents.push_back(file.Read());
+      listed.push_back({source.name, WriteBundle(source.name, contents), source.isVariant, {}});
+    }
+    WriteBundle(settings_.platform,
+                {{std::string(asset_kind::kManifest), "manifest", BundleManifest::Pack(listed)}});
+  }
+
+  // Writes a bundle into its two places and the lists. Gives its hash.
+  std::string WriteBundle(const std::string& name, const std::vector<BundleContent>& contents) {
+    PackedBundle packed = PackBundle(name, contents);
+    std::string hash = Druv::Common::AlgorithmUtils::HashMD5(packed.bytes);
+    if (IsProtected(name, settings_)) {
+      packed.bytes = Encrypt(packed.bytes, settings_.protectionPhrase, name);
+    }
+    const std::string file = FileNameOf(name, settings_);
+    const Value entry = ValueList{version_, hash, std::to_string(packed.bytes.size()),
+                                  std::to_string(Druv::Common::Crc32(packed.bytes)),
+                                  std::to_string(packed.checksum)};
+    list_.Set(file, entry);
+    WriteOutput(resource_ / file, packed.bytes);
+    if (Ships(name)) {
+      shippedList_.Set(file, entry);
+      WriteOutput(shipped_ / ShippedName(file, settings_),
+                  ShippedForm(std::move(packed.bytes), name, settings_));
+    }
+    return hash;
+  }
+
+  bool Ships(std::string_view bundle) const {
+    const auto& kept = settings_.onlyOnServer;
+    return std::none_of(kept.begin(), kept.end(),
+                        [&](const std::string& begin) { return bundle.starts_with(begin); });
+  }
+
+  std::string ListText(const ValueMap& list) const {
+    ValueMap text{{"isDirty", false}, {"list", list}};
+    for (const char* member :
+         {"key2mark", "mark2list", "langkey2mark", "langmark2list", "collection2mark", "acc"}) {
+      const Value* given = settings_.lists.Find(member);
+      text.Set(member, given == nullptr ? Value() : *given);
+    }
+    return WriteJson(text);
+  }
+
+  // The update file tells the client where everything else is.
+  void WriteUpdateFiles() {
+    ValueMap update;
+    if (fs::exists(source_ / "update.json")) update = ReadMap(source_ / "update.json");
+    const auto add = [&](const char* key, Value value) {
+      if (!update.Contains(key)) update.Set(key, std::move(value));
+    };
+    add("version", settings_.version);
+    if (!servers_.empty()) {
+      ValueList urls;
+      for (const std::string& server : servers_) urls.push_back(server + "/update.json");
+      add("update_url", urls.front());
+      add("update_urls", std::move(urls));
+      add("files_url", servers_.front() + "/resource/" + version_ + "/files.txt");
+      add("resource_url", servers_.front() + "/resource/$file_ver/");
+    }
+    const std::string text = WriteJson(update, JsonStyle::Indented);
+    WriteOutput(server_ / "update.json", text);
+    ShipUpdateFile("update.json", text);
+    if (fs::exists(source_ / "package.json")) {
+      ShipUpdateFile("package.json", WriteJson(ReadMap(source_ / "package.json")));
+    }
+  }
+
+  void ShipUpdateFile(const std::string& name, const std::string& text) {
+    const std::string stored = ShippedName(name, settings_);
+    if (stored == name) {
+      WriteOutput(shipped_ / name, text);
+    } else {
+      WriteOutput(shipped_ / stored, Encrypt(Druv::Common::EncodeText(text, "utf-16"),
+                                             settings_.updatePhrase, stored));
+    }
+  }
+
+  const fs::path source_;
+  const Settings settings_;
+  const std::string version_;
+  const std::vector<std::string> servers_;
+  const fs::path package_;
+  const fs::path shipped_;
+  const fs::path server_;
+  const fs::path resource_;
+  ValueMap list_;         // of all bundles
+  ValueMap shippedList_;  // of those in the package
+};
+
+}  // namespace
+
+void Pack(const fs::path& source, const fs::path& output, const std::vector<std::string>& servers) {
+  if (!fs::is_directory(source)) throw Error("there is no folder " + source.string());
+  Packer packer(source, output, servers);
+  ClaimOutput(output);
+  packer.Run();
+}
+
+}  // namespace scenix::pack

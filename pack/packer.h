@@ -1,0 +1,25 @@
+#pragma once
+
+#include <filesystem>
+#include <string>
+#include <vector>
+
+namespace scenix::pack {
+
+// Packs a source folder:
+//
+//   pack.json      settings (settings.h); may be missing
+//   bundles/       sources of bundles (sources.h)
+//   resources/     what Resources::Load finds
+//   scenes/        the package's scenes: launch.scene.json
+//   package/       files that ship as they are
+//   update.json    what the update file holds beside the addresses
+//
+// into two folders: `output`/package, which ships with the application, and `output`/server, which
+// a web server serves at each of the addresses `servers`. The same sources give the same bytes.
+//
+// Throws Error naming the source that is wrong. `output` must be new, or of an earlier call.
+void Pack(const std::filesystem::path& source, const std::filesystem::path& output,
+          const std::vector<std::string>& servers);
+
+}  // namespace scenix::pack

@@ -1,0 +1,53 @@
+#include "pack/settings.h"
+
+#include "engine/base/file.h"
+#include "engine/object/json.h"
+#include "engine/object/register.h"
+
+namespace scenix::pack {
+
+namespace {
+
+const auto kSettings = Register<Settings>()
+                           .Field<&Settings::platform>()
+                           .Field<&Settings::version>()
+                           .Field<&Settings::scenes>()
+                           .Field<&Settings::onlyOnServer>()
+                           .Field<&Settings::lists>()
+                           .Field<&Settings::protectedEnds>()
+                           .Field<&Settings::protectionPhrase>()
+                           .Field<&Settings::abBaseOffset>()
+                           .Field<&Settings::abNameMod>()
+                           .Field<&Settings::worker>()
+                           .Field<&Settings::storedNames>()
+                           .Field<&Settings::updatePhrase>();
+
+}  // namespace
+
+ValueMap ReadMap(const std::filesystem::path& file) {
+  const Bytes text = ReadFile(file);
+  try {
+    const Value value = ParseJson({reinterpret_cast<const char*>(text.data()), text.size()});
+    if (value.AsMap() == nullptr) throw Error("it is no JSON object");
+    return *value.AsMap();
+  } catch (const Error& error) {
+    throw Error(file.string() + ": " + error.what());
+  }
+}
+
+Settings ReadSettings(const std::filesystem::path& file) {
+  Settings settings;
+  if (!std::filesystem::exists(file)) return settings;
+  for (const auto& [name, value] : ReadMap(file)) {
+    const FieldInfo* field = ClassOf<Settings>().FindField(name);
+    if (field == nullptr) throw Error(file.string() + ": unknown entry " + name);
+    try {
+      field->set(&settings, value);
+    } catch (const Error& error) {
+      throw Error(file.string() + ": " + name + ": " + error.what());
+    }
+  }
+  return settings;
+}
+
+}  // namespace scenix::pack

@@ -1,0 +1,42 @@
+#pragma once
+
+#include <cstdint>
+#include <filesystem>
+#include <string>
+#include <vector>
+
+#include "engine/object/value.h"
+
+namespace scenix::pack {
+
+// How a source folder is packed: its "pack.json". What that leaves out has the default.
+struct Settings {
+  std::string platform = "Android";  // the folder of the bundles, and the name of their manifest
+  int64_t version = 1;               // of the resources; the server has a folder for each
+  std::vector<std::string> scenes;   // of the package, in build order: "launch"
+  std::vector<std::string> onlyOnServer;  // beginnings of names of bundles that don't ship
+  ValueMap lists;                         // further members of the file lists: "key2mark"
+
+  // Bundles whose names end so are encrypted, with a key made from the phrase.
+  std::vector<std::string> protectedEnds = {"luascript"};
+  std::string protectionPhrase;
+
+  // How shipped bundles differ from those on the server; the client reads it as resource "bconfig".
+  // With both of the first two, filler surrounds a bundle: abBaseOffset bytes and the length of its
+  // name modulo abNameMod more. With `worker`, every byte at a multiple of it is inverted.
+  int32_t abBaseOffset = 0;
+  int32_t abNameMod = 0;
+  int32_t worker = 0;
+
+  // Other names under which files of the bundle folder ship; the client reads them as resource
+  // "garbleABPath". Update files that have one are encrypted, with a key made from the phrase.
+  ValueMap storedNames;
+  std::string updatePhrase;
+};
+
+// A file that holds a JSON object. Throws Error with its path.
+ValueMap ReadMap(const std::filesystem::path& file);
+
+Settings ReadSettings(const std::filesystem::path& file);
+
+}  // namespace scenix::pack

@@ -1,0 +1,80 @@
+#include "pack/shipping.h"
+
+#include <algorithm>
+
+#include "core/crypto/aes.h"
+#include "core/crypto/algorithm_utils.h"
+#include "engine/base/error.h"
+#include "engine/base/text.h"
+#include "engine/object/json.h"
+
+namespace scenix::pack {
+
+namespace {
+
+using Druv::Common::Aes;
+using Druv::Common::AlgorithmUtils;
+
+// A stored data asset of named values.
+BundleContent KeyStore(std::string name, const char* type, const ValueMap& values) {
+  ValueList keys;
+  for (const auto& [key, value] : values) {
+    keys.push_back(ValueMap{{"key", key}, {"value", ToText(value)}});
+  }
+  const std::string text =
+      WriteJson(ValueMap{{"class", type}, {"fields", ValueMap{{"keys", std::move(keys)}}}});
+  return {std::string(asset_kind::kData), std::move(name), Bytes(text.begin(), text.end())};
+}
+
+}  // namespace
+
+bool IsProtected(std::string_view bundle, const Settings& settings) {
+  const auto& ends = settings.protectedEnds;
+  return std::any_of(ends.begin(), ends.end(),
+                     [&](const std::string& end) { return bundle.ends_with(end); });
+}
+
+std::string FileNameOf(std::string_view bundle, const Settings& settings) {
+  return std::string(bundle) + (IsProtected(bundle, settings) ? ".zip" : "");
+}
+
+Bytes Encrypt(const Bytes& content, std::string_view phrase, std::string_view name) {
+  if (phrase.empty()) throw Error("no phrase is set to encrypt " + std::string(name) + " with");
+  return Aes::Encryptor(content, AlgorithmUtils::HashUtf8MD5(phrase),
+                        AlgorithmUtils::HashUtf8MD5(name).substr(8, 16));
+}
+
+Bytes ShippedForm(Bytes stored, std::string_view bundle, const Settings& settings) {
+  if (settings.abBaseOffset > 0 && settings.abNameMod > 0 && !IsProtected(bundle, settings)) {
+    const size_t filler = static_cast<size_t>(settings.abBaseOffset) +
+                          Utf16Length(bundle) % static_cast<size_t>(settings.abNameMod);
+    Bytes filled(stored.size() + 2 * filler, 0xA5);
+    std::copy(stored.begin(), stored.end(), filled.begin() + static_cast<std::ptrdiff_t>(filler));
+    stored = std::move(filled);
+  }
+  if (settings.worker > 0) {
+    for (size_t i = 0; i < stored.size(); i += static_cast<size_t>(settings.worker)) {
+      stored[i] = static_cast<uint8_t>(~stored[i]);
+    }
+  }
+  return stored;
+}
+
+std::string ShippedName(const std::string& fileName, const Settings& settings) {
+  const Value* other = settings.storedNames.Find(fileName);
+  return other == nullptr ? fileName : ToText(*other);
+}
+
+std::vector<BundleContent> ShippingResources(const Settings& settings) {
+  std::vector<BundleContent> resources;
+  resources.push_back(KeyStore("bconfig", "Druv.Common.ResKey",
+                               {{"worker", settings.worker},
+                                {"abBaseOffset", settings.abBaseOffset},
+                                {"abNameMod", settings.abNameMod}}));
+  if (!settings.storedNames.Empty()) {
+    resources.push_back(KeyStore("garbleABPath", "Druv.Common.ABPathKey", settings.storedNames));
+  }
+  return resources;
+}
+
+}  // namespace scenix::pack
