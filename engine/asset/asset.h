@@ -28,12 +28,9 @@ class TextAsset final : public Asset {
   Bytes bytes_;
 };
 
-// A record of authored fields. A game class derives from it and is registered with its fields; the
-// stored values are set before OnLoaded runs.
-class DataAsset : public Asset {
- public:
-  virtual void OnLoaded() {}
-};
+// A record of authored fields. A game class derives from it and is registered with its fields;
+// OnLoaded runs after the stored values were set.
+class DataAsset : public Asset {};
 
 // Assets that ship with the application outside of bundles, by path without extension:
 // "i18n/default". Main thread.
@@ -46,8 +43,9 @@ class Resources {
     return dynamic_cast<T*>(Load(path).Get());
   }
 
-  // Where they come from: a container as PackBundle (bundle_file.h) makes it. The resources of an
-  // earlier one end. Throws Error when it is damaged.
+  // Where they come from: a container as PackBundle (bundle_file.h) makes it. Its scenes become
+  // known in their order; the resources and scenes of an earlier one end. Throws Error when it is
+  // damaged.
   static void Open(std::shared_ptr<const ByteSource> container);
   static void Close();
 };

@@ -35,9 +35,9 @@ class BundleAssetRequest : public AsyncOperation {
 // A loaded container of assets and scenes. Main thread; the reading is done by workers, and no
 // request is ever done inside the call that starts it.
 //
-// An asset is made once and is then the same at every load. What its stored text refers to as
-// "icon" is an asset of the same bundle; "ui/common:icon" is one of the bundle of that name, which
-// must be loaded by then, and "ui/common:" that bundle's first.
+// An asset is made once and is then the same at every load. In stored texts a reference is the name
+// of an asset in the same bundle, or the name of another bundle, which means its first asset, or
+// "bundle:asset". Other bundles must be loaded by then.
 class AssetBundle final : public Object {
  public:
   // `path`: also a "file://" address or that of a packaged file. `crc`: what the whole content is

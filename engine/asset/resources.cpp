@@ -4,6 +4,7 @@
 #include "engine/asset/asset_maker.h"
 #include "engine/asset/bundle_file.h"
 #include "engine/base/log.h"
+#include "engine/scene/scenes.h"
 
 namespace scenix {
 
@@ -16,20 +17,34 @@ struct Packaged {
 };
 Packaged packaged;
 
+Ref<Object> LoadOne(std::string_view path) {
+  return Resources::Load(path);
+}
+
 }  // namespace
 
 void Resources::Open(std::shared_ptr<const ByteSource> container) {
   auto file = BundleFile::Open(std::move(container));
+  std::vector<std::pair<std::string, Bytes>> scenes;
+  for (const BundleFile::Entry& entry : file->GetEntries()) {
+    if (entry.kind == asset_kind::kScene) scenes.emplace_back(entry.name, file->Read(entry));
+  }
   Close();
   for (const BundleFile::Entry& entry : file->GetEntries()) {
     packaged.entries.emplace(entry.name, &entry);
   }
   packaged.file = std::move(file);
+  for (const auto& [path, text] : scenes) {
+    Scenes::AddSource(path, std::string(text.begin(), text.end()), &LoadOne);
+  }
 }
 
 void Resources::Close() {
   const Packaged closed = std::exchange(packaged, {});
   for (const auto& [path, asset] : closed.assets) DestroyImmediate(asset);
+  for (const auto& [path, entry] : closed.entries) {
+    if (entry->kind == asset_kind::kScene) Scenes::RemoveSource(path);
+  }
 }
 
 Ref<Object> Resources::Load(std::string_view path) {
@@ -39,9 +54,8 @@ Ref<Object> Resources::Load(std::string_view path) {
   Ref<Object>& asset = packaged.assets[entry.name];
   if (asset) return asset;
   try {
-    asset = MakeAsset(
-        entry.kind, {entry.name, packaged.file->Read(entry), "the packaged resource " + entry.name,
-                     [](std::string_view other) { return Load(other); }});
+    asset = MakeAsset(entry.kind, {entry.name, packaged.file->Read(entry),
+                                   "the packaged resource " + entry.name, &LoadOne});
   } catch (const std::exception& error) {
     Log::Error("can't load the packaged resource {0}: {1}", path, error.what());
   }

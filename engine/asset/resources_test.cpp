@@ -3,6 +3,9 @@
 #include "engine/asset/asset.h"
 #include "engine/asset/bundle_file.h"
 #include "engine/base/error.h"
+#include "engine/base/log_recorder.h"
+#include "engine/frame/frame_loop.h"
+#include "engine/scene/scenes.h"
 
 namespace scenix {
 namespace {
@@ -31,6 +34,23 @@ TEST(Resources, GiveTheSameAssetAtEveryCall) {
   EXPECT_EQ(Resources::Load<TextAsset>("i18n/default")->GetText(), "bye");
   Resources::Close();
   ObjectTable::EndFrame();
+}
+
+TEST(Resources, HoldTheScenesOfThePackageInBuildOrder) {
+  const auto scene = [](const char* path) {
+    const std::string_view text = R"({"objects": []})";
+    return BundleContent{"scene", path, Bytes(text.begin(), text.end())};
+  };
+  Resources::Open(ByteSource::FromMemory(
+      PackBundle("resources", {scene("launch.scene"), scene("battle.scene")}).bytes));
+  const auto second = Scenes::LoadAsync(1);
+  ASSERT_TRUE(second);
+  FrameLoop::Step(0);
+  EXPECT_EQ(Scenes::GetActiveSceneName(), "battle");
+  Resources::Close();
+  LogRecorder log;
+  EXPECT_FALSE(Scenes::LoadAsync(0));
+  FrameLoop::Reset();
 }
 
 }  // namespace

@@ -1,0 +1,52 @@
+#include "engine/asset/asset.h"
+
+#include "engine/asset/asset_maker.h"
+#include "engine/asset/bundle_file.h"
+#include "engine/object/register.h"
+#include "engine/scene/stored.h"
+
+namespace scenix {
+
+namespace {
+
+const auto kAsset = Register<Asset, Object>();
+const auto kDataAsset = Register<DataAsset, Asset>();
+const auto kTextAsset = Register<TextAsset, Asset>()
+                            .Property<&TextAsset::GetText>("text")
+                            .Property<&TextAsset::GetBytes>("bytes");
+
+std::string_view TextOf(const Bytes& bytes) {
+  return {reinterpret_cast<const char*>(bytes.data()), bytes.size()};
+}
+
+Object* MakeText(StoredAsset stored) {
+  return Create<TextAsset>(stored.name, std::move(stored.bytes));
+}
+
+Object* MakeData(StoredAsset stored) {
+  const Ref<Object> asset = ReadDataAsset(TextOf(stored.bytes), stored.source, stored.assets);
+  asset->SetName(stored.name);
+  return asset.Get();
+}
+
+Object* MakeTemplate(StoredAsset stored) {
+  return ReadTemplate(TextOf(stored.bytes), stored.source, stored.assets).Get();
+}
+
+const bool kMakers = RegisterAssetMaker(asset_kind::kText, &MakeText) &&
+                     RegisterAssetMaker(asset_kind::kData, &MakeData) &&
+                     RegisterAssetMaker(asset_kind::kTemplate, &MakeTemplate);
+
+}  // namespace
+
+TextAsset::TextAsset(std::string_view name, Bytes bytes) : bytes_(std::move(bytes)) {
+  SetName(name);
+}
+
+std::string TextAsset::GetText() const {
+  std::string_view text = TextOf(bytes_);
+  if (text.starts_with("\xEF\xBB\xBF")) text.remove_prefix(3);
+  return std::string(text);
+}
+
+}  // namespace scenix

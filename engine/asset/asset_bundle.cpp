@@ -1,0 +1,150 @@
+#include "engine/asset/asset_bundle.h"
+
+#include <algorithm>
+#include <set>
+
+#include "engine/asset/asset_maker.h"
+#include "engine/asset/background.h"
+#include "engine/asset/bundle_file.h"
+#include "engine/asset/bundle_requests.h"
+#include "engine/base/log.h"
+#include "engine/object/register.h"
+#include "engine/scene/scenes.h"
+
+namespace scenix {
+
+namespace {
+
+const auto kClass = Register<AssetBundle, Object>()
+                        .Method<&AssetBundle::GetAssetNames>()
+                        .Method<&AssetBundle::GetScenePaths>()
+                        .Method<&AssetBundle::Unload>();
+
+// The loaded bundles by name and instance id, so that of two of one name the later is found last.
+std::set<std::pair<std::string, int32_t>> loaded;
+
+Ref<AssetBundle> FindLoaded(const std::string& name) {
+  const auto after = loaded.upper_bound({name, INT32_MAX});
+  if (after == loaded.begin() || std::prev(after)->first != name) return {};
+  return static_cast<AssetBundle*>(ObjectTable::Find(std::prev(after)->second));
+}
+
+template <class Request>
+std::shared_ptr<Request> InBackground(std::shared_ptr<Request> request) {
+  Background::Run([request] { request->Read(); }, [request] { request->Finish(); });
+  return request;
+}
+
+template <class Request>
+Request Now(Request request) {
+  request.Read();
+  request.Finish();
+  return request;
+}
+
+}  // namespace
+
+AssetBundle::AssetBundle(std::shared_ptr<const BundleFile> file,
+                         std::vector<std::string> sceneTexts)
+    : file_(std::move(file)), assets_(file_->GetEntries().size()) {
+  SetName(file_->GetName());
+  for (const BundleFile::Entry& entry : file_->GetEntries()) {
+    (entry.kind == asset_kind::kScene ? scenePaths_ : assetNames_).push_back(entry.name);
+  }
+  const auto resolve = [self = Ref<AssetBundle>(this)](std::string_view reference) {
+    return self ? self->Resolve(reference) : Ref<Object>();
+  };
+  for (size_t i = 0; i < sceneTexts.size(); ++i) {
+    Scenes::AddSource(scenePaths_[i], std::move(sceneTexts[i]), resolve);
+  }
+  loaded.emplace(file_->GetName(), GetInstanceId());
+}
+
+void AssetBundle::OnEnd() {
+  for (const std::string& path : scenePaths_) Scenes::RemoveSource(path);
+  loaded.erase({file_->GetName(), GetInstanceId()});
+}
+
+std::shared_ptr<BundleCreateRequest> AssetBundle::LoadFromFileAsync(std::string_view path,
+                                                                    uint32_t crc, uint64_t offset) {
+  return InBackground(std::make_shared<CreateRequest>(path, crc, offset));
+}
+
+std::shared_ptr<BundleCreateRequest> AssetBundle::LoadFromMemoryAsync(Bytes content, uint32_t crc) {
+  return InBackground(std::make_shared<CreateRequest>(std::move(content), crc));
+}
+
+Ref<AssetBundle> AssetBundle::LoadFromFile(std::string_view path, uint32_t crc, uint64_t offset) {
+  return Now(CreateRequest(path, crc, offset)).GetBundle();
+}
+
+Ref<AssetBundle> AssetBundle::LoadFromMemory(Bytes content, uint32_t crc) {
+  return Now(CreateRequest(std::move(content), crc)).GetBundle();
+}
+
+std::shared_ptr<BundleAssetRequest> AssetBundle::LoadAssetAsync(std::string_view name,
+                                                                const Class* type) {
+  return InBackground(std::make_shared<AssetRequest>(*this, name, type));
+}
+
+std::shared_ptr<BundleAssetRequest> AssetBundle::LoadAllAssetsAsync() {
+  return InBackground(std::make_shared<AssetRequest>(*this));
+}
+
+Ref<Object> AssetBundle::LoadAsset(std::string_view name, const Class* type) {
+  return Now(AssetRequest(*this, name, type)).GetAsset();
+}
+
+std::vector<Ref<Object>> AssetBundle::LoadAllAssets() {
+  return Now(AssetRequest(*this)).GetAllAssets();
+}
+
+Ref<Object> AssetBundle::Get(size_t place, std::optional<Bytes> bytes) {
+  Ref<Object>& asset = assets_[place];
+  if (asset) return asset;
+  const BundleFile::Entry& entry = file_->GetEntries()[place];
+  try {
+    asset =
+        MakeAsset(entry.kind, {entry.name, bytes ? std::move(*bytes) : file_->Read(entry),
+                               Format("{0} of the bundle {1}", entry.name, GetName()),
+                               [this](std::string_view reference) { return Resolve(reference); }});
+  } catch (const std::exception& error) {
+    Log::Error("can't load {0} of the bundle {1}: {2}", entry.name, GetName(), error.what());
+  }
+  return asset;
+}
+
+Ref<Object> AssetBundle::Resolve(std::string_view reference) {
+  if (std::find(assetNames_.begin(), assetNames_.end(), reference) != assetNames_.end()) {
+    return LoadAsset(reference);
+  }
+  const size_t colon = std::min(reference.find(':'), reference.size());
+  const Ref<AssetBundle> bundle = FindLoaded(std::string(reference.substr(0, colon)));
+  if (!bundle || bundle->assetNames_.empty()) return {};
+  return bundle->LoadAsset(colon == reference.size() ? std::string_view(bundle->assetNames_[0])
+                                                     : reference.substr(colon + 1));
+}
+
+void AssetBundle::Unload(bool allObjects) {
+  if (allObjects) {
+    for (const Ref<Object>& asset : assets_) DestroyImmediate(asset);
+  }
+  DestroyImmediate(this);
+}
+
+void AssetBundle::UnloadAll(bool allObjects) {
+  for (const Ref<AssetBundle>& bundle : AllLoaded()) {
+    if (bundle) bundle->Unload(allObjects);
+  }
+}
+
+std::vector<Ref<AssetBundle>> AssetBundle::AllLoaded() {
+  std::vector<Ref<AssetBundle>> bundles;
+  for (const auto& [name, id] : loaded) {
+    bundles.push_back(static_cast<AssetBundle*>(ObjectTable::Find(id)));
+  }
+  std::sort(bundles.begin(), bundles.end());  // by age
+  return bundles;
+}
+
+}  // namespace scenix

@@ -1,0 +1,115 @@
+#include "engine/asset/background.h"
+
+#include <chrono>
+#include <condition_variable>
+#include <deque>
+#include <mutex>
+#include <thread>
+#include <vector>
+
+#include "engine/frame/frame_loop.h"
+
+namespace scenix {
+
+namespace {
+
+constexpr size_t kWorkers = 4;
+LoadingPriority priority = LoadingPriority::Normal;
+
+std::chrono::milliseconds TimePerFrame() {
+  switch (priority) {
+    case LoadingPriority::Low:
+      return std::chrono::milliseconds(2);
+    case LoadingPriority::BelowNormal:
+      return std::chrono::milliseconds(4);
+    case LoadingPriority::Normal:
+      return std::chrono::milliseconds(10);
+    case LoadingPriority::High:
+      return std::chrono::milliseconds(50);
+  }
+  return {};
+}
+
+class Workers {
+ public:
+  Workers() {
+    FrameLoop::AddStep(FrameLoop::Phase::Input, [this] { FinishSome(); });
+    FrameLoop::AddStep(FrameLoop::Phase::Reset, [this] { Reset(); });
+    for (size_t i = 0; i < kWorkers; ++i) {
+      threads_.emplace_back([this](const std::stop_token& stop) { Work(stop); });
+    }
+  }
+
+  void Run(std::function<void()> read, std::function<void()> finish) {
+    {
+      std::lock_guard lock(mutex_);
+      waiting_.push_back({std::move(read), std::move(finish)});
+    }
+    wake_.notify_one();
+  }
+
+ private:
+  struct Load {
+    std::function<void()> read;
+    std::function<void()> finish;
+  };
+
+  void Work(const std::stop_token& stop) {
+    std::unique_lock lock(mutex_);
+    while (wake_.wait(lock, stop, [this] { return !waiting_.empty(); })) {
+      Load load = std::move(waiting_.front());
+      waiting_.pop_front();
+      const int resets = resets_;
+      lock.unlock();
+      load.read();
+      lock.lock();
+      if (resets == resets_) ready_.push_back(std::move(load.finish));
+    }
+  }
+
+  void Reset() {
+    std::lock_guard lock(mutex_);
+    waiting_.clear();
+    ready_.clear();
+    ++resets_;
+  }
+
+  // At least one, then more while there is time.
+  void FinishSome() {
+    const auto end = std::chrono::steady_clock::now() + TimePerFrame();
+    do {
+      std::function<void()> finish;
+      {
+        std::lock_guard lock(mutex_);
+        if (ready_.empty()) return;
+        finish = std::move(ready_.front());
+        ready_.pop_front();
+      }
+      finish();
+    } while (std::chrono::steady_clock::now() < end);
+  }
+
+  std::mutex mutex_;
+  std::condition_variable_any wake_;
+  std::deque<Load> waiting_;
+  std::deque<std::function<void()>> ready_;
+  int resets_ = 0;
+  std::vector<std::jthread> threads_;
+};
+
+}  // namespace
+
+void Background::Run(std::function<void()> read, std::function<void()> finish) {
+  static Workers workers;
+  workers.Run(std::move(read), std::move(finish));
+}
+
+LoadingPriority Background::GetPriority() noexcept {
+  return priority;
+}
+
+void Background::SetPriority(LoadingPriority value) noexcept {
+  priority = value;
+}
+
+}  // namespace scenix

@@ -1,0 +1,84 @@
+#include "engine/asset/bundle_requests.h"
+
+#include "engine/base/log.h"
+#include "engine/object/class.h"
+
+namespace scenix {
+
+CreateRequest::CreateRequest(Bytes content, uint32_t checksum)
+    : name_("from memory"),
+      checksum_(checksum),
+      source_(ByteSource::FromMemory(std::move(content))) {}
+
+void CreateRequest::Read() noexcept try {
+  if (!source_) source_ = ByteSource::Open(name_, offset_);
+  file_ = BundleFile::Open(std::move(source_), checksum_);
+  for (const BundleFile::Entry& entry : file_->GetEntries()) {
+    if (entry.kind != asset_kind::kScene) continue;
+    const Bytes text = file_->Read(entry);
+    scenes_.emplace_back(text.begin(), text.end());
+  }
+} catch (const std::exception& error) {
+  file_ = nullptr;
+  fault_ = error.what();
+}
+
+void CreateRequest::Finish() {
+  done_ = true;
+  if (file_) {
+    bundle_ = Create<AssetBundle>(std::move(file_), std::move(scenes_));
+  } else {
+    Log::Error("can't load the bundle {0}: {1}", name_, fault_);
+  }
+}
+
+AssetRequest::AssetRequest(AssetBundle& bundle, std::string_view name, const Class* type)
+    : bundle_(&bundle), file_(bundle.file_), type_(type), wantsAll_(false) {
+  const auto& entries = file_->GetEntries();
+  for (size_t place = 0; place < entries.size(); ++place) {
+    if (entries[place].name == name && entries[place].kind != asset_kind::kScene) {
+      parts_.push_back({place, !bundle.assets_[place], {}});
+    }
+  }
+}
+
+AssetRequest::AssetRequest(AssetBundle& bundle)
+    : bundle_(&bundle), file_(bundle.file_), wantsAll_(true) {
+  const auto& entries = file_->GetEntries();
+  for (size_t place = 0; place < entries.size(); ++place) {
+    if (entries[place].kind != asset_kind::kScene) {
+      parts_.push_back({place, !bundle.assets_[place], {}});
+    }
+  }
+}
+
+void AssetRequest::Read() noexcept try {
+  for (Part& part : parts_) {
+    if (part.isNeeded) part.bytes = file_->Read(file_->GetEntries()[part.place]);
+  }
+} catch (const std::exception& error) {
+  fault_ = error.what();
+}
+
+void AssetRequest::Finish() {
+  done_ = true;
+  AssetBundle* bundle = bundle_.Get();
+  if (bundle == nullptr) return;  // unloaded meanwhile
+  if (!fault_.empty()) {
+    Log::Error("can't load from the bundle {0}: {1}", bundle->GetName(), fault_);
+    return;
+  }
+  for (Part& part : parts_) {
+    const Ref<Object> asset = bundle->Get(part.place, std::move(part.bytes));
+    if (!asset) continue;
+    if (wantsAll_) {
+      all_.push_back(asset);
+    } else if (type_ == nullptr || asset->GetClass()->IsA(*type_)) {
+      asset_ = asset;
+      break;
+    }
+  }
+  parts_.clear();
+}
+
+}  // namespace scenix

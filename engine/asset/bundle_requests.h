@@ -1,0 +1,70 @@
+#pragma once
+
+#include <optional>
+#include <string>
+#include <vector>
+
+#include "engine/asset/asset_bundle.h"
+#include "engine/asset/bundle_file.h"
+
+namespace scenix {
+
+// The two kinds of loading. Read does what needs no objects, on any thread; Finish then makes the
+// objects on the main thread. A blocking load is both in one call.
+
+class CreateRequest final : public BundleCreateRequest {
+ public:
+  CreateRequest(std::string_view path, uint32_t checksum, uint64_t offset)
+      : name_(path), checksum_(checksum), offset_(offset) {}
+  CreateRequest(Bytes content, uint32_t checksum);
+
+  void Read() noexcept;
+  void Finish();
+
+  bool IsDone() const override { return done_; }
+  Ref<AssetBundle> GetBundle() const override { return bundle_; }
+
+ private:
+  const std::string name_;  // for messages
+  const uint32_t checksum_;
+  const uint64_t offset_ = 0;
+  std::shared_ptr<const ByteSource> source_;
+  std::shared_ptr<const BundleFile> file_;
+  std::vector<std::string> scenes_;
+  std::string fault_;
+  Ref<AssetBundle> bundle_;
+  bool done_ = false;
+};
+
+class AssetRequest final : public BundleAssetRequest {
+ public:
+  // The assets of that name; those that exist already are not read again.
+  AssetRequest(AssetBundle& bundle, std::string_view name, const Class* type);
+  explicit AssetRequest(AssetBundle& bundle);  // all assets
+
+  void Read() noexcept;
+  void Finish();
+
+  bool IsDone() const override { return done_; }
+  Ref<Object> GetAsset() const override { return asset_; }
+  const std::vector<Ref<Object>>& GetAllAssets() const override { return all_; }
+
+ private:
+  struct Part {
+    size_t place;
+    bool isNeeded;
+    std::optional<Bytes> bytes;
+  };
+
+  const Ref<AssetBundle> bundle_;
+  const std::shared_ptr<const BundleFile> file_;
+  const Class* const type_ = nullptr;
+  const bool wantsAll_;
+  std::vector<Part> parts_;
+  std::string fault_;
+  Ref<Object> asset_;
+  std::vector<Ref<Object>> all_;
+  bool done_ = false;
+};
+
+}  // namespace scenix
