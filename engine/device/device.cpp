@@ -3,6 +3,7 @@
 #include "engine/base/file.h"
 #include "engine/base/guard.h"
 #include "engine/device/preferences.h"
+#include "engine/device/scripted_java.h"
 #include "engine/object/json.h"
 #include "engine/object/register.h"
 
@@ -92,6 +93,7 @@ const DeviceProfile& Device::Profile() noexcept {
 }
 
 void Device::SetProfile(DeviceProfile profile) {
+  ScriptedJava::Get().SetScript(profile.java);
   Get().profile = std::move(profile);
 }
 

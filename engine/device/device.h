@@ -29,7 +29,7 @@ struct DeviceProfile {
   float batteryLevel = 1;  // 0 to 1, negative: unknown
   int batteryStatus = 2;   // 0 unknown, 1 charging, 2 discharging, 3 not charging, 4 full
   ValueMap systemProperties;
-  ValueMap java;  // the script of the Java side, see java_script.h
+  ValueMap java;  // the script of the Java side, see scripted_java.h
 
   // Throws Error naming the file and what is wrong with it.
   static DeviceProfile Load(const std::filesystem::path& file);

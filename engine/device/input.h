@@ -1,0 +1,47 @@
+#pragma once
+
+#include <string_view>
+#include <vector>
+
+#include "engine/math/math.h"
+
+namespace scenix {
+
+enum class TouchPhase { Began, Moved, Stationary, Ended };
+
+struct Touch {
+  int finger = 0;
+  Vector2 position{};  // pixels of the screen, from its lower left corner
+  Vector2 delta{};     // since the last frame
+  TouchPhase phase = TouchPhase::Began;
+};
+
+// The player's fingers and keys, the same all through a frame. Main thread.
+class Input {
+ public:
+  // In the order in which they began. A touch is still there in the frame in which it ended.
+  static const std::vector<Touch>& GetTouches() noexcept;
+
+  // The finger that came down when no other was, until it is lifted; the position stays then.
+  static Vector2 GetPointerPosition() noexcept;
+  static bool WasPointerPressed() noexcept;  // in this frame, as for all that follow "Was"
+  static bool IsPointerHeld() noexcept;
+  static bool WasPointerReleased() noexcept;
+
+  // The phone's back key.
+  static constexpr std::string_view kBackKey = "escape";
+  static bool WasKeyPressed(std::string_view key) noexcept;
+  static bool IsKeyHeld(std::string_view key) noexcept;
+
+  static bool WasAnythingPressed() noexcept;
+
+  // What the player does; the game sees it from the next frame on. Every change of a touch is seen:
+  // when several come at once, the later ones wait for a frame of their own.
+  static void PressTouch(int finger, Vector2 position);
+  static void MoveTouch(int finger, Vector2 position);
+  static void ReleaseTouch(int finger);
+  static void PressKey(std::string_view key);
+  static void ReleaseKey(std::string_view key);
+};
+
+}  // namespace scenix
