@@ -1,5 +1,6 @@
 #include "engine/device/device.h"
 
+#include "engine/asset/package_reader.h"
 #include "engine/base/file.h"
 #include "engine/base/guard.h"
 #include "engine/device/preferences.h"
@@ -108,6 +109,10 @@ const std::string& Device::StreamingAssetsPath() noexcept {
 void Device::SetFolders(const std::filesystem::path& data, const std::filesystem::path& package) {
   Get().dataPath = WithoutSlash(data);
   Get().packagePath = WithoutSlash(package);
+  if (std::filesystem::exists(package)) {
+    PackageReader::SetUp(Get().packagePath);
+    Get().packagePath = PackageReader::GetRoot();
+  }
   Preferences::Open(Get().dataPath + "/preferences.txt");
 }
 

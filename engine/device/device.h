@@ -43,7 +43,8 @@ class Device {
   static const DeviceProfile& Profile() noexcept;
   static void SetProfile(DeviceProfile profile);
 
-  // Writable folder of the game, and the shipped, read-only one; both without a trailing "/".
+  // Writable folder of the game, and the shipped, read-only one, which may also be an archive: its
+  // path is then an address for web requests and the package reader. Both without a trailing "/".
   static const std::string& PersistentDataPath() noexcept;
   static const std::string& StreamingAssetsPath() noexcept;
   static void SetFolders(const std::filesystem::path& data, const std::filesystem::path& package);

@@ -4,6 +4,7 @@
 
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>
+#include <zip.h>
 
 #include "engine/asset/package_reader.h"
 #include "engine/base/file.h"
@@ -268,6 +269,22 @@ TEST(WebRequest, LocalFiles) {
     EXPECT_EQ(request->GetResult(), WebResult::ConnectionError);
     EXPECT_THAT(*request->GetError(), HasSubstr((folder / name).string()));
   }
+}
+
+TEST(WebRequest, FilesOfAPackedApplication) {
+  const TestFolder folder;
+  const std::string archive = (folder / "game.zip").string();
+  zip_t* zip = zip_open(archive.c_str(), ZIP_CREATE, nullptr);
+  zip_file_add(zip, "lists/files.txt", zip_source_buffer(zip, kLong.data(), kLong.size(), 0), 0);
+  ASSERT_EQ(zip_close(zip), 0);
+  PackageReader::SetUp(archive);
+  EXPECT_EQ(BodyOf(*Finish({.url = PackageReader::GetRoot() + "/lists/files.txt"})), kLong);
+  for (const char* name : {"/lists/none", "/../game.zip"}) {
+    const auto request = Finish({.url = PackageReader::GetRoot() + name});
+    EXPECT_EQ(request->GetResult(), WebResult::ConnectionError);
+    EXPECT_EQ(request->GetStatus(), 0);
+  }
+  PackageReader::SetUp(folder.Path());
 }
 
 }  // namespace
