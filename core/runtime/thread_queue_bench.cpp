@@ -5,42 +5,28 @@
 #include "benchmark/compare.h"
 #include "core/runtime/thread_queue.h"
 
+// Numbers from one thread to another.
 namespace Druv::Base {
 namespace {
 
 constexpr int kItems = 10'000'000;
 
-// Sends the numbers 1 to kItems from a second thread to this one.
-template <class Push, class Pop>
-void Send(Push push, Pop pop) {
-  std::thread producer([&] {
-    for (int i = 1; i <= kItems; ++i) push(i);
-  });
-  int64_t sum = 0;
-  for (int received = 0; received < kItems;) {
-    if (const int item = pop()) {
-      sum += item;
-      ++received;
-    }
-  }
-  producer.join();
-  scenix::bench::Use(sum);
-}
-
-// Nodes that come back from the consumer are used again.
-struct Circle {
+// Nodes go round through a second queue. The sender rests when all are on their way.
+struct CirclingNodes {
   ThreadQueue<int> items;
   ThreadQueue<int> nodes;
 
-  Circle() {
+  CirclingNodes() {
     items.Create();
     nodes.Create();
+    for (int i = 0; i < 16'384; ++i) nodes.Push(std::make_unique<QueueNode<int>>());
   }
-  void Push(int item) {
+  bool Push(int item) {
     auto node = nodes.Pop();
-    if (node == nullptr) node = std::make_unique<QueueNode<int>>();
+    if (node == nullptr) return false;
     node->item = item;
     items.Push(std::move(node));
+    return true;
   }
   int Pop() {
     auto node = items.Pop();
@@ -55,9 +41,10 @@ struct LockedDeque {
   std::mutex mutex;
   std::deque<int> items;
 
-  void Push(int item) {
+  bool Push(int item) {
     std::lock_guard lock(mutex);
     items.push_back(item);
+    return true;
   }
   int Pop() {
     std::lock_guard lock(mutex);
@@ -68,16 +55,44 @@ struct LockedDeque {
   }
 };
 
+// Gives the allocations between the first item received and the last.
+template <class Queue>
+uint64_t Send(Queue& queue) {
+  std::thread sender([&] {
+    for (int i = 1; i <= kItems; ++i) {
+      while (!queue.Push(i)) std::this_thread::yield();
+    }
+  });
+  uint64_t before = 0;
+  for (int expected = 1; expected <= kItems;) {
+    const int item = queue.Pop();
+    if (item == 0) {
+      std::this_thread::yield();
+      continue;
+    }
+    if (item != expected++) std::abort();
+    if (item == 1) before = scenix::bench::Allocations();
+  }
+  const uint64_t allocations = scenix::bench::Allocations() - before;
+  sender.join();
+  return allocations;
+}
+
 template <class Queue>
 std::function<void()> Run() {
   auto queue = std::make_shared<Queue>();
-  return [queue] { Send([&](int i) { queue->Push(i); }, [&] { return queue->Pop(); }); };
+  return [queue] { Send(*queue); };
 }
 
-const scenix::bench::Row kQueue{"ThreadQueue, 10 million items between two threads",
-                                "a mutex and a deque", 0.2, [] {
-                                  return scenix::bench::Pair{Run<Circle>(), Run<LockedDeque>()};
-                                }};
+const scenix::bench::Row kQueue{
+    "ThreadQueue, 10 million items", "a mutex and a deque", 0.2, [] {
+      return scenix::bench::Pair{Run<CirclingNodes>(), Run<LockedDeque>()};
+    }};
+
+const scenix::bench::Figure kAllocations{"ThreadQueue, 10 million items", "allocations", 0, [] {
+                                           CirclingNodes queue;
+                                           return static_cast<double>(Send(queue));
+                                         }};
 
 }  // namespace
 }  // namespace Druv::Base
