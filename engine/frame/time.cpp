@@ -68,6 +68,9 @@ std::string ByPicture(std::string_view picture, const std::tm& time, Nanoseconds
       case 'H':
         number(time.tm_hour);
         break;
+      case 'h':
+        number((time.tm_hour + 11) % 12 + 1);
+        break;
       case 'm':
         number(time.tm_min);
         break;

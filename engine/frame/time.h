@@ -32,8 +32,8 @@ class Time {
   static int64_t UtcTicks() noexcept;
   static int64_t UnixSeconds() noexcept;
 
-  // The wall clock in local time by a picture of yyyy, MM, dd, HH, mm, ss and f for each digit of
-  // the second's fraction, up to seven: "yyyy-MM-dd.HH-mm-ss-ff".
+  // The wall clock in local time by a picture of yyyy, MM, dd, HH (hh: 1 to 12), mm, ss and f for
+  // each digit of the second's fraction, up to seven: "yyyy-MM-dd.HH-mm-ss-ff".
   static std::string LocalTimeText(std::string_view picture);
   static std::string UtcTimeText(std::string_view picture);
 

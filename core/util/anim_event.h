@@ -1,0 +1,18 @@
+#pragma once
+
+#include <string>
+
+#include "engine/base/event.h"
+#include "engine/scene/component.h"
+
+namespace Druv::Common {
+
+// Passes on what the events of an animation clip say: the clip calls SenAnimEvent by name.
+class AnimEvent : public scenix::Component {
+ public:
+  scenix::Event<const std::string&> animEvent;
+
+  void SenAnimEvent(const std::string& msg);
+};
+
+}  // namespace Druv::Common
