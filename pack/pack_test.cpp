@@ -12,6 +12,8 @@
 #include "engine/base/file.h"
 #include "engine/base/test_folder.h"
 #include "engine/object/json.h"
+#include "engine/object/register.h"
+#include "engine/scene/component.h"
 #include "pack/packer.h"
 #include "pack/settings.h"
 
@@ -58,6 +60,40 @@ TEST_F(PackTest, MakesBundlesOfFoldersAndOfSingleFiles) {
   const BundleManifest manifest(BundleManifest::Unpack(file->Read(file->GetEntries().at(0))));
   EXPECT_THAT(manifest.GetAllBundles(), ElementsAre("art/hero.hd", "art/sound/5.mp3", "scripts"));
   EXPECT_THAT(manifest.GetAllBundlesWithVariant(), ElementsAre("art/hero.hd"));
+}
+
+class Panel : public Component {
+ public:
+  Ref<Object> icon;
+  Ref<Object> next;
+};
+const auto kPanel = Register<Panel, Component>().Field<&Panel::icon>().Field<&Panel::next>();
+
+std::string PanelWith(const char* icon, const char* next) {
+  return Format(R"({{"name": "Panel", "components": [{{"class": "Panel", "fields":
+                    {{"icon": "{0}", "next": "{1}"}}}}]}})",
+                icon, next);
+}
+
+TEST_F(PackTest, FindsDependenciesInTemplates) {
+  Add("bundles/common/bundle.json", "{}");
+  Add("bundles/common/frame.txt", "");
+  Add("bundles/icon.txt", "");
+  Add("bundles/ui/bundle.json", "{}");
+  Add("bundles/ui/first.template.json", PanelWith("icon.txt", "second"));
+  Add("bundles/ui/second.template.json", PanelWith("common:frame", ""));
+  Run();
+  const auto file = Open("package/AssetBundles/Android/Android");
+  const BundleManifest manifest(BundleManifest::Unpack(file->Read(file->GetEntries().at(0))));
+  EXPECT_THAT(manifest.GetAllDependencies("ui"), ElementsAre("common", "icon.txt"));
+
+  Add("bundles/ui/second.template.json", PanelWith("common:frame2", ""));
+  try {
+    Run();
+    FAIL();
+  } catch (const Error& error) {
+    EXPECT_STREQ(error.what(), "bundle ui: second refers to common:frame2, which is no asset");
+  }
 }
 
 TEST_F(PackTest, ListsEveryBundleWithItsChecksums) {

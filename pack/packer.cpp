@@ -7,6 +7,7 @@
 #include "engine/base/error.h"
 #include "engine/base/file.h"
 #include "engine/object/json.h"
+#include "pack/dependencies.h"
 #include "pack/output.h"
 #include "pack/settings.h"
 #include "pack/shipping.h"
@@ -45,23 +46,31 @@ class Packer {
 
  private:
   void WriteResources() {
-    std::vector<BundleContent> contents = ShippingResources(settings_);
+    SourceBundle resources{"resources", {}};
     for (const std::string& scene : settings_.scenes) {
-      const fs::path file = source_ / "scenes" / (scene + ".scene.json");
-      contents.push_back({std::string(asset_kind::kScene), scene + ".scene", ReadFile(file)});
+      resources.files.push_back({source_ / "scenes" / (scene + ".scene.json"),
+                                 std::string(asset_kind::kScene), scene + ".scene"});
     }
-    for (const SourceFile& file : FindResources(source_ / "resources")) {
-      contents.push_back(file.Read());
+    for (SourceFile& file : FindResources(source_ / "resources")) {
+      resources.files.push_back(std::move(file));
     }
-    WriteOutput(package_ / "resources", PackBundle("resources", contents).bytes);
+    std::vector<BundleContent> contents = resources.Read();
+    const std::vector<SourceBundle> all = {resources};
+    Dependencies(all).Find(resources, contents);  // refuses what the client couldn't read
+    for (BundleContent& content : ShippingResources(settings_)) {
+      contents.push_back(std::move(content));
+    }
+    WriteOutput(package_ / "resources", PackBundle(resources.name, contents).bytes);
   }
 
   void WriteBundles() {
+    const std::vector<SourceBundle> sources = FindBundles(source_ / "bundles");
+    const Dependencies dependencies(sources);
     std::vector<BundleManifest::Bundle> listed;
-    for (const SourceBundle& source : FindBundles(source_ / "bundles")) {
-      std::vector<BundleContent> contents;
-      for (const SourceFile& file : source.files) contents.push_back(file.Read());
-      listed.push_back({source.name, WriteBundle(source.name, contents), source.isVariant, {}});
+    for (const SourceBundle& source : sources) {
+      const std::vector<BundleContent> contents = source.Read();
+      listed.push_back({source.name, WriteBundle(source.name, contents), source.isVariant,
+                        dependencies.Find(source, contents)});
     }
     WriteBundle(settings_.platform,
                 {{std::string(asset_kind::kManifest), "manifest", BundleManifest::Pack(listed)}});

@@ -28,7 +28,8 @@ std::string_view TakeKind(std::string& name) {
     name.resize(name.size() - end.size());
     return kind;
   }
-  return asset_kind::kText;
+  const auto isPicture = [&](std::string_view end) { return name.ends_with(end); };
+  return isPicture(".png") || isPicture(".jpg") ? asset_kind::kTexture : asset_kind::kText;
 }
 
 SourceFile ReadName(const fs::path& root, const fs::path& folder, const fs::path& path) {
@@ -74,8 +75,12 @@ void FindBelow(const fs::path& root, const fs::path& folder, std::vector<SourceB
 
 }  // namespace
 
-BundleContent SourceFile::Read() const {
-  return {kind, name, ReadFile(path)};
+std::vector<BundleContent> SourceBundle::Read() const {
+  std::vector<BundleContent> contents;
+  for (const SourceFile& file : files) {
+    contents.push_back({file.kind, file.name, ReadFile(file.path)});
+  }
+  return contents;
 }
 
 std::vector<fs::path> ListFiles(const fs::path& folder) {

@@ -11,19 +11,20 @@ namespace scenix::pack {
 
 // A file that becomes one asset. Its kind comes from the end of its name:
 //
-//   *.template.json   a template       *.data.json   a data asset      *.scene.json   a scene
+//   *.template.json   a template      *.data.json     a data asset      *.scene.json   a scene
+//   *.png, *.jpg      a texture
 //
 // and everything else is a text asset, bytes as they are. The asset's name is the path below the
 // bundle's folder without that end and without one more extension; a scene keeps its whole path.
 struct SourceFile {
-  BundleContent Read() const;
-
   std::filesystem::path path;
   std::string kind;
   std::string name;
 };
 
 struct SourceBundle {
+  std::vector<BundleContent> Read() const;
+
   std::string name;
   std::vector<SourceFile> files;
   bool isVariant = false;

@@ -33,9 +33,9 @@ Object* MakeTemplate(StoredAsset stored) {
   return ReadTemplate(TextOf(stored.bytes), stored.source, stored.assets).Get();
 }
 
-const bool kMakers = RegisterAssetMaker(asset_kind::kText, &MakeText) &&
-                     RegisterAssetMaker(asset_kind::kData, &MakeData) &&
-                     RegisterAssetMaker(asset_kind::kTemplate, &MakeTemplate);
+const bool kMakers = RegisterAssetMaker(asset_kind::kText, {nullptr, &MakeText}) &&
+                     RegisterAssetMaker(asset_kind::kData, {nullptr, &MakeData}) &&
+                     RegisterAssetMaker(asset_kind::kTemplate, {nullptr, &MakeTemplate});
 
 }  // namespace
 

@@ -45,24 +45,25 @@ Request Now(Request request) {
 }  // namespace
 
 AssetBundle::AssetBundle(std::shared_ptr<const BundleFile> file,
-                         std::vector<std::string> sceneTexts)
-    : file_(std::move(file)), assets_(file_->GetEntries().size()) {
-  SetName(file_->GetName());
-  for (const BundleFile::Entry& entry : file_->GetEntries()) {
-    (entry.kind == asset_kind::kScene ? scenePaths_ : assetNames_).push_back(entry.name);
+                         std::vector<BundleFile::Scene> scenes)
+    : store_(std::move(file), [this](std::string_view reference) { return Resolve(reference); }) {
+  SetName(store_.GetFile()->GetName());
+  for (const BundleFile::Entry& entry : store_.GetFile()->GetEntries()) {
+    if (entry.kind != asset_kind::kScene) assetNames_.push_back(entry.name);
   }
   const auto resolve = [self = Ref<AssetBundle>(this)](std::string_view reference) {
     return self ? self->Resolve(reference) : Ref<Object>();
   };
-  for (size_t i = 0; i < sceneTexts.size(); ++i) {
-    Scenes::AddSource(scenePaths_[i], std::move(sceneTexts[i]), resolve);
+  for (BundleFile::Scene& scene : scenes) {
+    scenePaths_.push_back(scene.path);
+    Scenes::AddSource(std::move(scene.path), std::move(scene.text), resolve);
   }
-  loaded.emplace(file_->GetName(), GetInstanceId());
+  loaded.emplace(store_.GetFile()->GetName(), GetInstanceId());
 }
 
 void AssetBundle::OnEnd() {
   for (const std::string& path : scenePaths_) Scenes::RemoveSource(path);
-  loaded.erase({file_->GetName(), GetInstanceId()});
+  loaded.erase({store_.GetFile()->GetName(), GetInstanceId()});
 }
 
 std::shared_ptr<BundleCreateRequest> AssetBundle::LoadFromFileAsync(std::string_view path,
@@ -99,21 +100,6 @@ std::vector<Ref<Object>> AssetBundle::LoadAllAssets() {
   return Now(AssetRequest(*this)).GetAllAssets();
 }
 
-Ref<Object> AssetBundle::Get(size_t place, std::optional<Bytes> bytes) {
-  Ref<Object>& asset = assets_[place];
-  if (asset) return asset;
-  const BundleFile::Entry& entry = file_->GetEntries()[place];
-  try {
-    asset =
-        MakeAsset(entry.kind, {entry.name, bytes ? std::move(*bytes) : file_->Read(entry),
-                               Format("{0} of the bundle {1}", entry.name, GetName()),
-                               [this](std::string_view reference) { return Resolve(reference); }});
-  } catch (const std::exception& error) {
-    Log::Error("can't load {0} of the bundle {1}: {2}", entry.name, GetName(), error.what());
-  }
-  return asset;
-}
-
 Ref<Object> AssetBundle::Resolve(std::string_view reference) {
   if (std::find(assetNames_.begin(), assetNames_.end(), reference) != assetNames_.end()) {
     return LoadAsset(reference);
@@ -126,9 +112,7 @@ Ref<Object> AssetBundle::Resolve(std::string_view reference) {
 }
 
 void AssetBundle::Unload(bool allObjects) {
-  if (allObjects) {
-    for (const Ref<Object>& asset : assets_) DestroyImmediate(asset);
-  }
+  if (allObjects) store_.EndAll();
   DestroyImmediate(this);
 }
 

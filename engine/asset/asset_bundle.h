@@ -2,19 +2,18 @@
 
 #include <cstdint>
 #include <memory>
-#include <optional>
 #include <string>
 #include <string_view>
 #include <vector>
 
 #include "engine/asset/asset.h"
+#include "engine/asset/asset_store.h"
 #include "engine/asset/bundle_manifest.h"
 #include "engine/frame/routine.h"
 
 namespace scenix {
 
 class AssetBundle;
-class BundleFile;
 class Class;
 
 // Loading of a bundle in the background. The bundle stays absent when its file is missing, damaged
@@ -78,14 +77,11 @@ class AssetBundle final : public Object {
   template <class T, class... A>
   friend T* Create(A&&... arguments);
 
-  AssetBundle(std::shared_ptr<const BundleFile> file, std::vector<std::string> sceneTexts);
+  AssetBundle(std::shared_ptr<const BundleFile> file, std::vector<BundleFile::Scene> scenes);
 
-  // The asset at a place of the file's index, made from `bytes` or from what the file holds.
-  Ref<Object> Get(size_t place, std::optional<Bytes> bytes);
   Ref<Object> Resolve(std::string_view reference);
 
-  std::shared_ptr<const BundleFile> file_;
-  std::vector<Ref<Object>> assets_;  // those made so far, by place in the file's index
+  AssetStore store_;
   std::vector<std::string> assetNames_;
   std::vector<std::string> scenePaths_;
 };

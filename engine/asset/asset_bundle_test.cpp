@@ -31,11 +31,12 @@ class Link final : public Asset {
   Ref<Object> target;
 };
 const auto kLinkClass = Register<Link, Asset>().Field<&Link::target>();
-const bool kLink = RegisterAssetMaker("link", [](StoredAsset stored) -> Object* {
+Object* MakeLink(StoredAsset stored) {
   Link* link = Create<Link>();
   link->target = stored.assets(std::string(stored.bytes.begin(), stored.bytes.end()));
   return link;
-});
+}
+const bool kLink = RegisterAssetMaker("link", {nullptr, &MakeLink});
 BundleContent LinkTo(const std::string& name, std::string_view reference) {
   return {"link", name, Bytes(reference.begin(), reference.end())};
 }
@@ -174,6 +175,14 @@ TEST_F(AssetBundleTest, AssetsReferToEachOtherAcrossBundles) {
   EXPECT_EQ(target(shop->LoadAsset("far")), common->LoadAsset("button"));
   EXPECT_EQ(target(target(shop->LoadAsset("main"))), shop->LoadAsset("icon"));
   EXPECT_FALSE(target(shop->LoadAsset("lost")));
+}
+
+TEST_F(AssetBundleTest, AnAssetThatNeedsItselfIsNone) {
+  const auto bundle = AssetBundle::LoadFromMemory(
+      PackBundle("ring", {LinkTo("a", "b"), LinkTo("b", "ring:a")}).bytes);
+  const auto a = bundle->LoadAsset("a");
+  EXPECT_THAT(log_.Take(), ElementsAre(HasSubstr("a of the bundle ring: it refers to itself")));
+  EXPECT_EQ(dynamic_cast<Link&>(*a).target, bundle->LoadAsset("b"));
 }
 
 TEST_F(AssetBundleTest, FindsAnAssetByNameAndType) {

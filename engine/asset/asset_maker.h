@@ -1,6 +1,7 @@
 #pragma once
 
 #include <functional>
+#include <memory>
 #include <string>
 #include <string_view>
 
@@ -13,18 +14,25 @@ namespace scenix {
 struct StoredAsset {
   std::string name;
   Bytes bytes;
-  std::string source;  // where it is from, for messages
+  std::shared_ptr<void> prepared = {};  // what the first step left
+  std::string fault = {};               // why it failed
+  std::string source = {};              // where the content is from, for messages
   // Finds an asset that it refers to; absent when there is none.
-  std::function<Ref<Object>(std::string_view name)> assets;
+  std::function<Ref<Object>(std::string_view name)> assets = {};
 };
 
-// Makes assets of one kind, on the main thread. Throws Error when the bytes are no such asset.
-using AssetMaker = Object* (*)(StoredAsset stored);
+// How assets of one kind are made, in two steps: `prepare` on any thread, of name and bytes alone,
+// and `make` on the main thread. Both throw Error when the bytes are no such asset.
+struct AssetMaker {
+  void (*prepare)(StoredAsset& stored);  // null when there is nothing to do beforehand
+  Object* (*make)(StoredAsset stored);
+};
 
 // Each kind has one maker, entered at program start:
-//   const bool kClip = RegisterAssetMaker("clip", &MakeClip);
+//   const bool kClip = RegisterAssetMaker("clip", {nullptr, &MakeClip});
 bool RegisterAssetMaker(std::string_view kind, AssetMaker maker);
 
-Object* MakeAsset(std::string_view kind, StoredAsset stored);
+StoredAsset PrepareAsset(std::string_view kind, std::string_view name, Bytes bytes) noexcept;
+Object* MakeAsset(std::string_view kind, StoredAsset stored);  // throws Error
 
 }  // namespace scenix

@@ -84,6 +84,16 @@ Bytes BundleFile::Read(const Entry& entry) const {
   return bytes;
 }
 
+std::vector<BundleFile::Scene> BundleFile::ReadScenes() const {
+  std::vector<Scene> scenes;
+  for (const Entry& entry : entries_) {
+    if (entry.kind != asset_kind::kScene) continue;
+    const Bytes text = Read(entry);
+    scenes.push_back({entry.name, std::string(text.begin(), text.end())});
+  }
+  return scenes;
+}
+
 PackedBundle PackBundle(std::string_view name, const std::vector<BundleContent>& contents) {
   ByteWriter index;
   index.Text(name);

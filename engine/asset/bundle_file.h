@@ -16,6 +16,7 @@ namespace scenix {
 namespace asset_kind {
 constexpr std::string_view kText = "text";          // bytes as they are
 constexpr std::string_view kData = "data";          // a stored data asset
+constexpr std::string_view kTexture = "texture";    // a picture file
 constexpr std::string_view kTemplate = "template";  // a stored object tree
 constexpr std::string_view kScene = "scene";        // a stored scene; its name is its path
 constexpr std::string_view kManifest = "manifest";  // what BundleManifest reads
@@ -52,6 +53,12 @@ class BundleFile {
 
   // Throws Error when the content is damaged or can't be read any more.
   Bytes Read(const Entry& entry) const;
+
+  struct Scene {
+    std::string path;
+    std::string text;
+  };
+  std::vector<Scene> ReadScenes() const;
 
  private:
   void ReadIndex(uint32_t checksum);

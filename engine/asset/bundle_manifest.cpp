@@ -16,11 +16,12 @@ const auto kClass = Register<BundleManifest, Asset>()
                         .Method<&BundleManifest::GetAllDependencies>()
                         .Method<&BundleManifest::GetBundleHash>();
 
-const bool kMaker = RegisterAssetMaker(asset_kind::kManifest, [](StoredAsset stored) -> Object* {
+Object* MakeManifest(StoredAsset stored) {
   auto* manifest = Create<BundleManifest>(BundleManifest::Unpack(stored.bytes));
   manifest->SetName(stored.name);
   return manifest;
-});
+}
+const bool kMaker = RegisterAssetMaker(asset_kind::kManifest, {nullptr, &MakeManifest});
 
 }  // namespace
 

@@ -13,11 +13,7 @@ CreateRequest::CreateRequest(Bytes content, uint32_t checksum)
 void CreateRequest::Read() noexcept try {
   if (!source_) source_ = ByteSource::Open(name_, offset_);
   file_ = BundleFile::Open(std::move(source_), checksum_);
-  for (const BundleFile::Entry& entry : file_->GetEntries()) {
-    if (entry.kind != asset_kind::kScene) continue;
-    const Bytes text = file_->Read(entry);
-    scenes_.emplace_back(text.begin(), text.end());
-  }
+  scenes_ = file_->ReadScenes();
 } catch (const std::exception& error) {
   file_ = nullptr;
   fault_ = error.what();
@@ -32,29 +28,21 @@ void CreateRequest::Finish() {
   }
 }
 
-AssetRequest::AssetRequest(AssetBundle& bundle, std::string_view name, const Class* type)
-    : bundle_(&bundle), file_(bundle.file_), type_(type), wantsAll_(false) {
+AssetRequest::AssetRequest(AssetBundle& bundle, std::optional<std::string_view> name,
+                           const Class* type)
+    : bundle_(&bundle), file_(bundle.store_.GetFile()), type_(type), wantsAll_(!name) {
   const auto& entries = file_->GetEntries();
   for (size_t place = 0; place < entries.size(); ++place) {
-    if (entries[place].name == name && entries[place].kind != asset_kind::kScene) {
-      parts_.push_back({place, !bundle.assets_[place], {}});
-    }
-  }
-}
-
-AssetRequest::AssetRequest(AssetBundle& bundle)
-    : bundle_(&bundle), file_(bundle.file_), wantsAll_(true) {
-  const auto& entries = file_->GetEntries();
-  for (size_t place = 0; place < entries.size(); ++place) {
-    if (entries[place].kind != asset_kind::kScene) {
-      parts_.push_back({place, !bundle.assets_[place], {}});
+    if (entries[place].kind == asset_kind::kScene) continue;
+    if (!name || entries[place].name == *name) {
+      parts_.push_back({place, !bundle.store_.IsMade(place)});
     }
   }
 }
 
 void AssetRequest::Read() noexcept try {
   for (Part& part : parts_) {
-    if (part.isNeeded) part.bytes = file_->Read(file_->GetEntries()[part.place]);
+    if (part.isNeeded) part.stored = AssetStore::Read(*file_, part.place);
   }
 } catch (const std::exception& error) {
   fault_ = error.what();
@@ -69,7 +57,7 @@ void AssetRequest::Finish() {
     return;
   }
   for (Part& part : parts_) {
-    const Ref<Object> asset = bundle->Get(part.place, std::move(part.bytes));
+    const Ref<Object> asset = bundle->store_.Get(part.place, std::move(part.stored));
     if (!asset) continue;
     if (wantsAll_) {
       all_.push_back(asset);

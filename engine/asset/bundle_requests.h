@@ -5,7 +5,7 @@
 #include <vector>
 
 #include "engine/asset/asset_bundle.h"
-#include "engine/asset/bundle_file.h"
+#include "engine/asset/asset_store.h"
 
 namespace scenix {
 
@@ -30,7 +30,7 @@ class CreateRequest final : public BundleCreateRequest {
   const uint64_t offset_ = 0;
   std::shared_ptr<const ByteSource> source_;
   std::shared_ptr<const BundleFile> file_;
-  std::vector<std::string> scenes_;
+  std::vector<BundleFile::Scene> scenes_;
   std::string fault_;
   Ref<AssetBundle> bundle_;
   bool done_ = false;
@@ -38,9 +38,9 @@ class CreateRequest final : public BundleCreateRequest {
 
 class AssetRequest final : public BundleAssetRequest {
  public:
-  // The assets of that name; those that exist already are not read again.
-  AssetRequest(AssetBundle& bundle, std::string_view name, const Class* type);
-  explicit AssetRequest(AssetBundle& bundle);  // all assets
+  // The assets of that name, or all without one. Those that exist already are not read again.
+  explicit AssetRequest(AssetBundle& bundle, std::optional<std::string_view> name = {},
+                        const Class* type = nullptr);
 
   void Read() noexcept;
   void Finish();
@@ -53,12 +53,12 @@ class AssetRequest final : public BundleAssetRequest {
   struct Part {
     size_t place;
     bool isNeeded;
-    std::optional<Bytes> bytes;
+    std::optional<StoredAsset> stored = {};
   };
 
   const Ref<AssetBundle> bundle_;
   const std::shared_ptr<const BundleFile> file_;
-  const Class* const type_ = nullptr;
+  const Class* const type_;
   const bool wantsAll_;
   std::vector<Part> parts_;
   std::string fault_;

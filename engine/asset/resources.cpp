@@ -1,65 +1,48 @@
 #include <unordered_map>
 
 #include "engine/asset/asset.h"
-#include "engine/asset/asset_maker.h"
-#include "engine/asset/bundle_file.h"
-#include "engine/base/log.h"
+#include "engine/asset/asset_store.h"
 #include "engine/scene/scenes.h"
 
 namespace scenix {
 
 namespace {
 
-struct Packaged {
-  std::shared_ptr<const BundleFile> file;
-  std::unordered_map<std::string_view, const BundleFile::Entry*> entries;
-  std::unordered_map<std::string_view, Ref<Object>> assets;  // those made so far
-};
-Packaged packaged;
+std::optional<AssetStore> store;
+std::unordered_map<std::string_view, size_t> places;  // by path
 
 Ref<Object> LoadOne(std::string_view path) {
-  return Resources::Load(path);
+  const auto found = places.find(path);
+  return found == places.end() ? Ref<Object>() : store->Get(found->second);
 }
 
 }  // namespace
 
+Ref<Object> Resources::Load(std::string_view path) {
+  return LoadOne(path);
+}
+
 void Resources::Open(std::shared_ptr<const ByteSource> container) {
   auto file = BundleFile::Open(std::move(container));
-  std::vector<std::pair<std::string, Bytes>> scenes;
-  for (const BundleFile::Entry& entry : file->GetEntries()) {
-    if (entry.kind == asset_kind::kScene) scenes.emplace_back(entry.name, file->Read(entry));
-  }
+  auto scenes = file->ReadScenes();
+
   Close();
-  for (const BundleFile::Entry& entry : file->GetEntries()) {
-    packaged.entries.emplace(entry.name, &entry);
+  for (auto& [path, text] : scenes) Scenes::AddSource(path, std::move(text), &LoadOne);
+  const auto& entries = file->GetEntries();
+  for (size_t place = 0; place < entries.size(); ++place) {
+    if (entries[place].kind != asset_kind::kScene) places.emplace(entries[place].name, place);
   }
-  packaged.file = std::move(file);
-  for (const auto& [path, text] : scenes) {
-    Scenes::AddSource(path, std::string(text.begin(), text.end()), &LoadOne);
-  }
+  store.emplace(std::move(file), &LoadOne);
 }
 
 void Resources::Close() {
-  const Packaged closed = std::exchange(packaged, {});
-  for (const auto& [path, asset] : closed.assets) DestroyImmediate(asset);
-  for (const auto& [path, entry] : closed.entries) {
-    if (entry->kind == asset_kind::kScene) Scenes::RemoveSource(path);
+  if (!store) return;
+  for (const BundleFile::Entry& entry : store->GetFile()->GetEntries()) {
+    if (entry.kind == asset_kind::kScene) Scenes::RemoveSource(entry.name);
   }
-}
-
-Ref<Object> Resources::Load(std::string_view path) {
-  const auto found = packaged.entries.find(path);
-  if (found == packaged.entries.end()) return {};
-  const BundleFile::Entry& entry = *found->second;
-  Ref<Object>& asset = packaged.assets[entry.name];
-  if (asset) return asset;
-  try {
-    asset = MakeAsset(entry.kind, {entry.name, packaged.file->Read(entry),
-                                   "the packaged resource " + entry.name, &LoadOne});
-  } catch (const std::exception& error) {
-    Log::Error("can't load the packaged resource {0}: {1}", path, error.what());
-  }
-  return asset;
+  store->EndAll();
+  places.clear();
+  store.reset();
 }
 
 }  // namespace scenix

@@ -69,11 +69,15 @@ void Texture::SetPixel(int x, int y, const Color& color) {
 bool Texture::LoadImage(const Bytes& file) {
   auto image = DecodeImage(file, kLargestSide);
   if (!image) return false;
-  width_ = image->width;
-  height_ = image->height;
-  format_ = TextureFormat::Rgba32;
-  pixels_ = std::move(image->pixels);
+  SetImage(std::move(*image));
   return true;
+}
+
+void Texture::SetImage(Image image) noexcept {
+  width_ = image.width;
+  height_ = image.height;
+  format_ = TextureFormat::Rgba32;
+  pixels_ = std::move(image.pixels);
 }
 
 Bytes Texture::EncodePng() const {

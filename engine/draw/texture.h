@@ -14,6 +14,8 @@ struct Pixel {
   friend bool operator==(const Pixel&, const Pixel&) = default;
 };
 
+struct Image;
+
 enum class TextureFormat {
   Rgba32,
   Rgb24  // opaque: alpha is always 255
@@ -44,6 +46,7 @@ class Texture : public Asset {
   // Becomes the picture of a PNG or JPEG file, with its size. False when it is none; then nothing
   // changes.
   bool LoadImage(const Bytes& file);
+  void SetImage(Image image) noexcept;
   Bytes EncodePng() const;
 
   // Copies a part of what was drawn, out of the current render target, to (toX, toY). What either
