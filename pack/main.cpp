@@ -1,5 +1,9 @@
+
 #include <cstdio>
 #include <cstring>
+#include <exception>
+#include <string>
+#include <vector>
 
 #include "pack/packer.h"
 

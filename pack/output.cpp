@@ -1,6 +1,7 @@
 #include "pack/output.h"
 
 #include <cerrno>
+#include <cstdint>
 #include <cstring>
 #include <fstream>
 

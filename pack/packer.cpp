@@ -1,5 +1,9 @@
 #include "pack/packer.h"
 
+#include <algorithm>
+#include <string_view>
+#include <utility>
+
 #include "core/crypto/algorithm_utils.h"
 #include "core/crypto/crc32.h"
 #include "core/util/text_encoding.h"

@@ -1,6 +1,9 @@
 #include "pack/shipping.h"
 
 #include <algorithm>
+#include <cstdint>
+#include <utility>
+#include <vector>
 
 #include "core/crypto/aes.h"
 #include "core/crypto/algorithm_utils.h"

@@ -2,6 +2,7 @@
 
 #include <string>
 #include <string_view>
+#include <vector>
 
 #include "engine/asset/bundle_file.h"
 #include "engine/base/bytes.h"

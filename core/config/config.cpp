@@ -1,5 +1,9 @@
 #include "core/config/config.h"
 
+#include <exception>
+
+#include <fmt/format.h>
+
 #include "core/logging/log_debug.h"
 #include "engine/base/text.h"
 #include "engine/object/register.h"

@@ -1,5 +1,10 @@
 #include "core/config/config.h"
 
+#include <filesystem>
+#include <optional>
+#include <utility>
+
+#include <fmt/format.h>
 #include <gmock/gmock.h>
 #include <unistd.h>
 

@@ -3,6 +3,8 @@
 #include <cmath>
 #include <limits>
 
+#include <fmt/format.h>
+
 #include "engine/base/error.h"
 #include "engine/base/text.h"
 #include "engine/object/json.h"

@@ -1,5 +1,7 @@
 #include "core/config/game_config.h"
 
+#include <utility>
+
 #include "core/config/config_value.h"
 #include "engine/asset/asset.h"
 #include "engine/base/error.h"

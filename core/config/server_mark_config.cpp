@@ -1,3 +1,8 @@
+#include <optional>
+#include <string>
+#include <string_view>
+#include <vector>
+
 #include "core/logging/log_debug.h"
 #include "engine/asset/asset.h"
 #include "engine/base/text.h"

@@ -2,6 +2,8 @@
 
 #include <algorithm>
 #include <filesystem>
+#include <span>
+#include <utility>
 
 #include "core/config/config_value.h"
 #include "core/config/game_config.h"

@@ -1,5 +1,7 @@
 #include "core/config/utility_tool.h"
 
+#include <utility>
+
 #include <gmock/gmock.h>
 
 #include "core/config/season_manager.h"

@@ -1,5 +1,10 @@
 #include "core/crypto/aes.h"
 
+#include <algorithm>
+#include <cstdint>
+#include <memory>
+
+#include <fmt/format.h>
 #include <openssl/evp.h>
 
 #include "engine/base/error.h"

@@ -1,5 +1,8 @@
 #include "core/crypto/base64.h"
 
+#include <algorithm>
+#include <cstdint>
+
 #include <openssl/evp.h>
 
 namespace Druv::Common {

@@ -1,7 +1,13 @@
 #include "core/crypto/binary_format.h"
 
 #include <algorithm>
+#include <array>
 #include <bit>
+#include <span>
+#include <string>
+#include <utility>
+
+#include <fmt/format.h>
 
 #include "engine/base/error.h"
 #include "engine/base/log.h"

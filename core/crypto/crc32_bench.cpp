@@ -1,3 +1,7 @@
+
+#include <memory>
+
+#include <fmt/format.h>
 #include <unistd.h>
 
 #include "benchmark/compare.h"

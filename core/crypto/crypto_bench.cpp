@@ -1,3 +1,8 @@
+
+#include <cstdint>
+#include <string>
+#include <string_view>
+
 #include <openssl/evp.h>
 
 #include "benchmark/compare.h"

@@ -1,3 +1,9 @@
+
+#include <cstdint>
+#include <filesystem>
+#include <span>
+#include <string_view>
+
 #include <gtest/gtest.h>
 
 #include "core/crypto/aes.h"

@@ -1,6 +1,9 @@
 #include "core/crypto/file_ed.h"
 
 #include <filesystem>
+#include <utility>
+
+#include <fmt/format.h>
 
 #include "engine/base/error.h"
 #include "engine/base/file.h"

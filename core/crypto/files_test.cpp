@@ -1,3 +1,11 @@
+
+#include <cstdint>
+#include <filesystem>
+#include <memory>
+#include <string>
+#include <string_view>
+#include <utility>
+
 #include <gmock/gmock.h>
 
 #include "core/crypto/base64.h"

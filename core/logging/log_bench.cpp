@@ -1,5 +1,10 @@
-#include <filesystem>
 
+#include <cstdint>
+#include <filesystem>
+#include <memory>
+#include <string>
+
+#include <fmt/format.h>
 #include <unistd.h>
 
 #include "benchmark/compare.h"

@@ -1,4 +1,8 @@
 // What scripts see of the log.
+#include <cstdint>
+#include <optional>
+#include <string>
+
 #include "core/logging/thread_log_operator.h"
 #include "engine/object/register.h"
 

@@ -1,4 +1,12 @@
+
+#include <cstdint>
+#include <optional>
+#include <string>
+#include <string_view>
 #include <unordered_map>
+#include <utility>
+
+#include <fmt/format.h>
 
 #include "core/logging/log_debug.h"
 #include "engine/frame/time.h"

@@ -1,7 +1,18 @@
+
+#include <algorithm>
 #include <array>
+#include <cerrno>
+#include <cstring>
+#include <exception>
 #include <filesystem>
 #include <fstream>
+#include <memory>
+#include <optional>
+#include <string>
+#include <string_view>
+#include <vector>
 
+#include <fmt/format.h>
 #include <zlib.h>
 
 #include "core/logging/thread_log_operator.h"

@@ -1,5 +1,10 @@
 #include "core/logging/log_help_base.h"
 
+#include <atomic>
+#include <utility>
+
+#include <fmt/format.h>
+
 #include "core/logging/log_debug.h"
 #include "core/logging/string_ex.h"
 #include "engine/base/log.h"

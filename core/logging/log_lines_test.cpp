@@ -1,3 +1,8 @@
+
+#include <algorithm>
+#include <string>
+#include <thread>
+
 #include <gmock/gmock.h>
 
 #include "core/logging/log_debug.h"

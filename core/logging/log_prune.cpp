@@ -1,4 +1,10 @@
+
+#include <algorithm>
+#include <cstdint>
 #include <filesystem>
+#include <optional>
+#include <string>
+#include <vector>
 
 #include <sys/stat.h>
 

@@ -1,6 +1,10 @@
 #include "core/logging/log_reader.h"
 
+#include <cstdint>
+#include <exception>
 #include <filesystem>
+#include <string>
+#include <utility>
 
 #include "engine/base/file.h"
 #include "engine/base/guard.h"

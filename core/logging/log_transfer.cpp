@@ -1,3 +1,8 @@
+#include <cstdint>
+#include <exception>
+#include <string>
+#include <utility>
+
 #include "core/logging/thread_log_operator.h"
 #include "engine/base/error.h"
 #include "engine/base/file.h"

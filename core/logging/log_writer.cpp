@@ -1,8 +1,13 @@
 #include "core/logging/log_writer.h"
 
+#include <algorithm>
 #include <cerrno>
+#include <chrono>
 #include <cstdio>
 #include <cstring>
+#include <string>
+#include <string_view>
+#include <utility>
 
 namespace Druv::Base {
 

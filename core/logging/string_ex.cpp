@@ -2,6 +2,8 @@
 
 #include <bit>
 
+#include <fmt/format.h>
+
 #include "engine/base/guard.h"
 #include "engine/base/text.h"
 #include "engine/device/device.h"

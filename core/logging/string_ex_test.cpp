@@ -1,5 +1,8 @@
 #include "core/logging/string_ex.h"
 
+#include <tuple>
+#include <utility>
+
 #include <gmock/gmock.h>
 
 #include "engine/base/error.h"

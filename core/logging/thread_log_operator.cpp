@@ -1,5 +1,12 @@
 #include "core/logging/thread_log_operator.h"
 
+#include <cstdint>
+#include <optional>
+#include <string>
+#include <string_view>
+
+#include <fmt/format.h>
+
 #include "core/util/platform_folder.h"
 #include "engine/device/device.h"
 

@@ -1,5 +1,7 @@
 #include "core/logging/trace_log.h"
 
+#include <fmt/format.h>
+
 #include "engine/base/guard.h"
 #include "engine/frame/dispatcher.h"
 

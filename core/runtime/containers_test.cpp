@@ -1,4 +1,7 @@
+
+#include <string>
 #include <thread>
+#include <vector>
 
 #include <gmock/gmock.h>
 

@@ -1,5 +1,7 @@
 #include "core/runtime/dont_destroy_on_load.h"
 
+#include <vector>
+
 #include <gmock/gmock.h>
 
 #include "engine/base/log_recorder.h"

@@ -1,5 +1,12 @@
 #include "core/runtime/message_manager.h"
 
+#include <algorithm>
+#include <exception>
+#include <string_view>
+#include <utility>
+
+#include <fmt/format.h>
+
 #include "engine/base/log.h"
 #include "engine/object/register.h"
 

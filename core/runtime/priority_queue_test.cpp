@@ -1,6 +1,7 @@
 #include "core/runtime/priority_queue.h"
 
 #include <random>
+#include <set>
 
 #include <gtest/gtest.h>
 

@@ -3,8 +3,12 @@
 #include <algorithm>
 #include <condition_variable>
 #include <deque>
+#include <exception>
 #include <mutex>
 #include <optional>
+#include <utility>
+
+#include <fmt/format.h>
 
 #include "core/runtime/class_pool.h"
 #include "engine/base/log.h"

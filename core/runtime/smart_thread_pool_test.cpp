@@ -1,8 +1,11 @@
 #include "core/runtime/smart_thread_pool.h"
 
+#include <algorithm>
+#include <atomic>
 #include <condition_variable>
 #include <latch>
 #include <mutex>
+#include <string>
 
 #include <gmock/gmock.h>
 

@@ -1,7 +1,9 @@
 #include "core/runtime/static_cleanup.h"
 
 #include <algorithm>
+#include <exception>
 #include <mutex>
+#include <utility>
 
 #include "engine/base/log.h"
 #include "engine/object/register.h"

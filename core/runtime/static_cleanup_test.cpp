@@ -1,5 +1,7 @@
 #include "core/runtime/static_cleanup.h"
 
+#include <functional>
+
 #include <gmock/gmock.h>
 
 #include "core/runtime/singleton.h"

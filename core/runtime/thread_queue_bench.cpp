@@ -1,4 +1,8 @@
+
+
+#include <cstdlib>
 #include <deque>
+#include <functional>
 #include <mutex>
 #include <thread>
 

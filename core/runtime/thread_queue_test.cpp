@@ -1,6 +1,8 @@
 #include "core/runtime/thread_queue.h"
 
+#include <string>
 #include <thread>
+#include <vector>
 
 #include <gmock/gmock.h>
 

@@ -1,6 +1,9 @@
 #include "core/util/capture_screenshot_mgr.h"
 
+#include <exception>
 #include <filesystem>
+
+#include <fmt/format.h>
 
 #include "engine/base/file.h"
 #include "engine/base/guard.h"

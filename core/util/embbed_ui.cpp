@@ -1,6 +1,10 @@
 #include "core/util/embbed_ui.h"
 
+#include <algorithm>
 #include <unordered_map>
+#include <utility>
+
+#include <fmt/format.h>
 
 #include "engine/base/log.h"
 #include "engine/base/text.h"

@@ -1,3 +1,8 @@
+
+#include <cstdint>
+#include <utility>
+#include <vector>
+
 #include <gtest/gtest.h>
 
 #include "core/util/int_array_comparer.h"

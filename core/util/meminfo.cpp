@@ -1,5 +1,12 @@
 #include "core/util/meminfo.h"
 
+#include <algorithm>
+#include <memory>
+#include <string>
+#include <utility>
+
+#include <fmt/format.h>
+
 #include "engine/base/error.h"
 #include "engine/base/file.h"
 #include "engine/base/text.h"

@@ -1,6 +1,7 @@
 #include "core/util/random.h"
 
 #include <cmath>
+#include <cstdint>
 
 #include "engine/object/register.h"
 

@@ -1,6 +1,8 @@
 #include "core/util/random.h"
 
 #include <bit>
+#include <cstring>
+#include <vector>
 
 #include <gmock/gmock.h>
 

@@ -1,5 +1,7 @@
 #include "core/util/selectable_object_base.h"
 
+#include <algorithm>
+
 #include "engine/base/log.h"
 #include "engine/frame/time.h"
 #include "engine/object/register.h"

@@ -1,5 +1,10 @@
 #include "core/util/text_encoding.h"
 
+#include <cstdint>
+#include <utility>
+
+#include <fmt/format.h>
+
 #include "engine/base/error.h"
 #include "engine/base/text.h"
 

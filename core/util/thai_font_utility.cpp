@@ -1,5 +1,7 @@
 #include "core/util/thai_font_utility.h"
 
+#include <utility>
+
 #include "engine/base/text.h"
 #include "engine/object/register.h"
 

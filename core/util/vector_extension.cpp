@@ -1,5 +1,6 @@
 #include "core/util/vector_extension.h"
 
+#include <algorithm>
 #include <cmath>
 #include <limits>
 

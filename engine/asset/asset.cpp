@@ -1,5 +1,7 @@
 #include "engine/asset/asset.h"
 
+#include <utility>
+
 #include "engine/asset/asset_maker.h"
 #include "engine/asset/bundle_file.h"
 #include "engine/object/register.h"

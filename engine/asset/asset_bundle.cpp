@@ -1,7 +1,10 @@
 #include "engine/asset/asset_bundle.h"
 
 #include <algorithm>
+#include <exception>
+#include <iterator>
 #include <set>
+#include <utility>
 
 #include "engine/asset/asset_maker.h"
 #include "engine/asset/background.h"

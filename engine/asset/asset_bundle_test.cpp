@@ -1,5 +1,8 @@
 #include "engine/asset/asset_bundle.h"
 
+#include <algorithm>
+#include <span>
+
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>
 

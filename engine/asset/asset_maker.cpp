@@ -1,6 +1,8 @@
 #include "engine/asset/asset_maker.h"
 
+#include <exception>
 #include <unordered_map>
+#include <utility>
 
 #include "engine/base/error.h"
 

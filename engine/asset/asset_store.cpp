@@ -1,6 +1,8 @@
 #include "engine/asset/asset_store.h"
 
 #include <algorithm>
+#include <exception>
+#include <utility>
 
 #include "engine/base/log.h"
 

@@ -1,6 +1,8 @@
 #include "engine/asset/bundle_file.h"
 
 #include <algorithm>
+#include <span>
+#include <utility>
 
 #include <isa-l/crc.h>
 

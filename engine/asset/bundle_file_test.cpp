@@ -1,7 +1,10 @@
 #include "engine/asset/bundle_file.h"
 
+#include <algorithm>
 #include <cstring>
 #include <random>
+#include <span>
+#include <utility>
 
 #include <gtest/gtest.h>
 #include <zlib.h>

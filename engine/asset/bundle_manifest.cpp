@@ -1,5 +1,8 @@
 #include "engine/asset/bundle_manifest.h"
 
+#include <unordered_set>
+#include <utility>
+
 #include "engine/asset/asset_maker.h"
 #include "engine/asset/bundle_file.h"
 #include "engine/base/byte_stream.h"

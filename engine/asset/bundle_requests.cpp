@@ -1,5 +1,10 @@
 #include "engine/asset/bundle_requests.h"
 
+#include <cstdint>
+#include <exception>
+#include <string_view>
+#include <utility>
+
 #include "engine/base/log.h"
 #include "engine/object/class.h"
 

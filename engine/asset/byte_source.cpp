@@ -1,6 +1,9 @@
 #include "engine/asset/byte_source.h"
 
+#include <algorithm>
+#include <filesystem>
 #include <string>
+#include <utility>
 
 #include "engine/asset/package_reader.h"
 #include "engine/base/error.h"

@@ -1,7 +1,9 @@
 #include "engine/asset/package_reader.h"
 
+#include <algorithm>
 #include <memory>
 #include <mutex>
+#include <utility>
 #include <vector>
 
 #include <sys/stat.h>

@@ -1,6 +1,8 @@
 #include "engine/asset/package_reader.h"
 
+#include <atomic>
 #include <thread>
+#include <vector>
 
 #include <gtest/gtest.h>
 #include <zip.h>

@@ -1,4 +1,13 @@
+
+
+#include <exception>
+#include <memory>
+#include <optional>
+#include <string>
+#include <string_view>
 #include <unordered_map>
+#include <utility>
+#include <vector>
 
 #include "engine/asset/asset.h"
 #include "engine/asset/asset_store.h"

@@ -1,3 +1,7 @@
+
+#include <memory>
+#include <string_view>
+
 #include <gtest/gtest.h>
 
 #include "engine/asset/asset.h"

@@ -1,5 +1,8 @@
 #include "engine/base/file.h"
 
+#include <initializer_list>
+#include <iterator>
+
 #include <gtest/gtest.h>
 
 #include "engine/base/error.h"

@@ -1,7 +1,9 @@
 #include "engine/base/gzip.h"
 
+#include <cstdint>
 #include <limits>
 
+#include <fmt/format.h>
 #include <zlib.h>
 
 #include "engine/base/error.h"

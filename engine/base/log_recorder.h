@@ -2,7 +2,10 @@
 
 #include <mutex>
 #include <string>
+#include <utility>
 #include <vector>
+
+#include <fmt/format.h>
 
 #include "engine/base/log.h"
 

@@ -1,5 +1,9 @@
 #include "engine/base/log.h"
 
+#include <thread>
+#include <utility>
+
+#include <fmt/format.h>
 #include <gtest/gtest.h>
 
 namespace scenix {

@@ -2,6 +2,8 @@
 
 #include <cstddef>
 #include <functional>
+#include <initializer_list>
+#include <iterator>
 #include <list>
 #include <string>
 #include <string_view>

@@ -1,6 +1,8 @@
 #include "engine/base/text.h"
 
+#include <algorithm>
 #include <charconv>
+#include <initializer_list>
 
 namespace scenix {
 

@@ -1,5 +1,10 @@
 #include "engine/device/device.h"
 
+#include <mutex>
+#include <utility>
+
+#include <fmt/format.h>
+
 #include "engine/asset/package_reader.h"
 #include "engine/base/file.h"
 #include "engine/base/guard.h"

@@ -1,5 +1,7 @@
 #include "engine/device/device.h"
 
+#include <utility>
+
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>
 

@@ -1,7 +1,9 @@
 #include "engine/device/input.h"
 
+#include <algorithm>
 #include <optional>
 #include <string>
+#include <utility>
 
 #include "engine/frame/frame_loop.h"
 #include "engine/object/register.h"

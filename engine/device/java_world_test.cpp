@@ -1,5 +1,9 @@
 #include "engine/device/java_world.h"
 
+#include <cstdint>
+#include <utility>
+#include <vector>
+
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>
 

@@ -3,7 +3,13 @@
 #include <charconv>
 #include <condition_variable>
 #include <mutex>
+#include <optional>
+#include <stop_token>
 #include <thread>
+#include <utility>
+#include <vector>
+
+#include <fmt/format.h>
 
 #include "engine/base/file.h"
 #include "engine/base/log.h"

@@ -1,5 +1,6 @@
 #include "engine/device/preferences.h"
 
+#include <optional>
 #include <random>
 
 #include <gtest/gtest.h>

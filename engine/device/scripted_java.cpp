@@ -1,5 +1,16 @@
 #include "engine/device/scripted_java.h"
 
+#include <algorithm>
+#include <cstdint>
+#include <memory>
+#include <span>
+#include <stop_token>
+#include <string>
+#include <string_view>
+#include <utility>
+
+#include <fmt/format.h>
+
 #include "engine/base/guard.h"
 #include "engine/base/text.h"
 #include "engine/object/json.h"

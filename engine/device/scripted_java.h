@@ -2,7 +2,14 @@
 
 #include <condition_variable>
 #include <deque>
+#include <functional>
+#include <map>
+#include <memory>
 #include <mutex>
+#include <span>
+#include <stop_token>
+#include <string>
+#include <string_view>
 #include <thread>
 #include <vector>
 

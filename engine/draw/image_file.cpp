@@ -1,7 +1,11 @@
 #include "engine/draw/image_file.h"
 
+#include <algorithm>
+#include <cstdint>
 #include <cstdlib>
 #include <cstring>
+#include <memory>
+#include <span>
 
 #include <zlib.h>
 

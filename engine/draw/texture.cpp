@@ -1,5 +1,10 @@
 #include "engine/draw/texture.h"
 
+#include <algorithm>
+#include <utility>
+
+#include <fmt/format.h>
+
 #include "engine/base/error.h"
 #include "engine/draw/image_file.h"
 #include "engine/draw/render_target.h"

@@ -1,3 +1,6 @@
+#include <memory>
+#include <utility>
+
 #include "engine/asset/asset_maker.h"
 #include "engine/asset/bundle_file.h"
 #include "engine/base/error.h"

@@ -1,3 +1,6 @@
+
+#include <vector>
+
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>
 

@@ -1,5 +1,7 @@
 #include "engine/draw/texture.h"
 
+#include <algorithm>
+
 #include <gtest/gtest.h>
 
 #include "engine/base/error.h"

@@ -3,6 +3,7 @@
 #include <deque>
 #include <mutex>
 #include <thread>
+#include <utility>
 
 #include "engine/base/guard.h"
 #include "engine/frame/routine_scheduler.h"

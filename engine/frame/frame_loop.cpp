@@ -6,6 +6,7 @@
 #include <csignal>
 #include <deque>
 #include <thread>
+#include <utility>
 
 #include "engine/base/guard.h"
 #include "engine/frame/dispatcher.h"

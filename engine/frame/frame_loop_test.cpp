@@ -1,8 +1,13 @@
 #include "engine/frame/frame_loop.h"
 
+#include <algorithm>
 #include <csignal>
+#include <string>
 #include <thread>
+#include <utility>
+#include <vector>
 
+#include <fmt/format.h>
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>
 

@@ -1,7 +1,9 @@
 #include "engine/frame/jobs.h"
 
+#include <algorithm>
 #include <atomic>
 #include <numeric>
+#include <vector>
 
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>

@@ -1,5 +1,7 @@
 #include "engine/frame/routine.h"
 
+#include <exception>
+
 #include "engine/frame/time.h"
 
 namespace scenix {

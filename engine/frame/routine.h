@@ -1,7 +1,9 @@
 #pragma once
 
 #include <coroutine>
+#include <exception>
 #include <memory>
+#include <type_traits>
 #include <utility>
 
 #include "engine/object/ref.h"

@@ -1,5 +1,8 @@
 #include "engine/frame/routine_scheduler.h"
 
+#include <algorithm>
+#include <memory>
+#include <utility>
 #include <vector>
 
 #include "engine/base/guard.h"

@@ -1,5 +1,8 @@
 #include "engine/frame/routine.h"
 
+#include <string>
+#include <vector>
+
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>
 

@@ -1,9 +1,12 @@
 #include "engine/frame/time.h"
 
+#include <algorithm>
 #include <atomic>
 #include <chrono>
 #include <cmath>
 #include <ctime>
+
+#include <fmt/format.h>
 
 #include "engine/object/register.h"
 

@@ -2,6 +2,7 @@
 
 #include <limits>
 #include <lua.hpp>
+#include <string>
 
 #include <gtest/gtest.h>
 

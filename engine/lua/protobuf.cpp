@@ -2,8 +2,16 @@
 
 #include <charconv>
 #include <cmath>
+#include <cstdint>
+#include <exception>
+#include <iterator>
 #include <lua.hpp>
+#include <memory>
 #include <new>
+#include <optional>
+#include <string>
+#include <string_view>
+#include <utility>
 
 #include <google/protobuf/descriptor.h>
 #include <google/protobuf/stubs/logging.h>

@@ -3,6 +3,9 @@
 #include <cstdlib>
 #include <filesystem>
 #include <lua.hpp>
+#include <string>
+#include <string_view>
+#include <utility>
 
 #include <gtest/gtest.h>
 

@@ -1,6 +1,7 @@
 #include "engine/object/class.h"
 
 #include <unordered_map>
+#include <utility>
 
 #include "engine/base/error.h"
 #include "engine/object/hotfix_slot.h"

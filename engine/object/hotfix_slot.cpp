@@ -1,5 +1,7 @@
 #include "engine/object/hotfix_slot.h"
 
+#include <utility>
+
 #include "engine/base/error.h"
 #include "engine/object/class.h"
 

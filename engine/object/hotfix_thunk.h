@@ -2,10 +2,14 @@
 
 #include <array>
 #include <bit>
+#include <cstdint>
+#include <exception>
+#include <memory>
 #include <string>
 #include <string_view>
 #include <tuple>
 #include <type_traits>
+#include <typeinfo>
 #include <utility>
 
 #include "engine/base/log.h"

@@ -1,6 +1,12 @@
 #include "engine/object/json.h"
 
+#include <cmath>
+#include <cstdint>
 #include <nlohmann/json.hpp>
+#include <utility>
+#include <vector>
+
+#include <fmt/format.h>
 
 namespace scenix {
 

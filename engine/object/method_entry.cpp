@@ -1,8 +1,10 @@
 #include "engine/object/method_entry.h"
 
+#include <algorithm>
 #include <cstdint>
 #include <cstring>
 #include <mutex>
+#include <string>
 
 #include <dlfcn.h>
 #include <link.h>

@@ -1,6 +1,7 @@
 #include "engine/object/method_entry.h"
 
 #include <atomic>
+#include <exception>
 #include <thread>
 
 #include <gtest/gtest.h>

@@ -1,6 +1,9 @@
 #include "engine/object/object.h"
 
 #include <cstdlib>
+#include <exception>
+#include <utility>
+#include <vector>
 
 #include <cxxabi.h>
 

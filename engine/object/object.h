@@ -14,8 +14,8 @@ class Keep;
 //
 // An object is made by Create<T>() (components: SceneObject::AddComponent) and ended by Destroy or
 // DestroyImmediate; nobody deletes one. Everybody else refers to it through Ref<T>, which turns
-// absent at the object's end; its memory stays until the end of the frame. Main thread only, but for
-// copying and comparing a Ref.
+// absent at the object's end; its memory stays until the end of the frame. Main thread only, but
+// for copying and comparing a Ref.
 class Object {
  public:
   Object(const Object&) = delete;

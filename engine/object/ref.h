@@ -4,6 +4,8 @@
 #include <cstdint>
 #include <functional>
 #include <type_traits>
+#include <typeinfo>
+#include <utility>
 
 #include "engine/base/error.h"
 #include "engine/object/object.h"

@@ -1,5 +1,8 @@
 #include "engine/object/register.h"
 
+#include <cstdint>
+#include <vector>
+
 #include <gtest/gtest.h>
 
 #include "engine/object/json.h"

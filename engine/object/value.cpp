@@ -2,6 +2,8 @@
 
 #include <cmath>
 
+#include <fmt/format.h>
+
 #include "engine/object/class.h"
 #include "engine/object/json.h"
 #include "engine/object/value_cast.h"

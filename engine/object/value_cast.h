@@ -1,10 +1,16 @@
 #pragma once
 
+#include <cstdint>
 #include <limits>
 #include <memory>
 #include <optional>
+#include <span>
 #include <string>
+#include <string_view>
+#include <tuple>
 #include <type_traits>
+#include <typeinfo>
+#include <utility>
 #include <vector>
 
 #include "engine/base/event.h"
@@ -261,8 +267,7 @@ class TypedDelegate final : public AnyDelegate {
 
  private:
   template <size_t... I>
-  Value Spread([[maybe_unused]] std::span<const Value> arguments,
-               std::index_sequence<I...>) const {
+  Value Spread([[maybe_unused]] std::span<const Value> arguments, std::index_sequence<I...>) const {
     std::tuple<std::remove_cvref_t<A>...> values{
         FromValue<std::remove_cvref_t<A>>(arguments[I])...};
     if constexpr (std::is_void_v<R>) {

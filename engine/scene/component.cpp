@@ -1,5 +1,9 @@
 #include "engine/scene/component.h"
 
+#include <string>
+#include <string_view>
+#include <utility>
+
 #include "engine/base/guard.h"
 #include "engine/frame/routine_scheduler.h"
 #include "engine/object/register.h"

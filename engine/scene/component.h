@@ -1,6 +1,9 @@
 #pragma once
 
 #include <cstdint>
+#include <string>
+#include <string_view>
+#include <type_traits>
 
 #include "engine/frame/routine.h"
 #include "engine/object/ref.h"
@@ -62,8 +65,8 @@ class Component : public Object {
   virtual void OnApplicationFocus([[maybe_unused]] bool focused) {}
   virtual void OnApplicationQuit() {}
 
-  // The per-frame callbacks that T overrides, read off its member pointers. One that can't be named,
-  // being private or one of several functions, counts as overridden.
+  // The per-frame callbacks that T overrides, read off its member pointers. One that can't be
+  // named, being private or one of several functions, counts as overridden.
   template <class T>
   static constexpr uint32_t CallbacksOf() noexcept {
     using Own = void (Component::*)();

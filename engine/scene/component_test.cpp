@@ -1,5 +1,9 @@
 #include "engine/scene/component.h"
 
+#include <functional>
+#include <utility>
+#include <vector>
+
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>
 

@@ -1,6 +1,9 @@
 #include "engine/scene/frame_callbacks.h"
 
 #include <algorithm>
+#include <cstdint>
+#include <iterator>
+#include <utility>
 
 #include "engine/base/guard.h"
 #include "engine/frame/frame_loop.h"

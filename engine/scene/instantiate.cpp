@@ -1,6 +1,10 @@
 // Copies of object trees.
+
 #include <array>
+#include <cstdint>
 #include <unordered_map>
+#include <utility>
+#include <vector>
 
 #include "engine/base/guard.h"
 #include "engine/scene/scene.h"

@@ -1,5 +1,7 @@
 #include "engine/scene/scene.h"
 
+#include <utility>
+
 #include "engine/scene/scene_object.h"
 
 namespace scenix {

@@ -1,3 +1,6 @@
+
+#include <memory>
+
 #include <malloc.h>
 
 #include "benchmark/compare.h"

@@ -1,4 +1,8 @@
 // Look-ups of objects and components.
+#include <algorithm>
+#include <string_view>
+#include <vector>
+
 #include "engine/scene/scene.h"
 #include "engine/scene/scene_object.h"
 

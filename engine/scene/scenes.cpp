@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <deque>
+#include <utility>
 
 #include "engine/base/guard.h"
 #include "engine/frame/frame_loop.h"

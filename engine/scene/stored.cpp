@@ -1,6 +1,8 @@
 #include "engine/scene/stored.h"
 
+#include <exception>
 #include <unordered_map>
+#include <utility>
 
 #include "engine/base/guard.h"
 #include "engine/object/json.h"

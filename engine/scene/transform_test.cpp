@@ -1,6 +1,9 @@
 #include "engine/scene/transform.h"
 
+#include <algorithm>
+#include <cmath>
 #include <cstring>
+#include <string>
 
 #include <gtest/gtest.h>
 

@@ -1,9 +1,14 @@
 #include "engine/web/file_transfer.h"
 
 #include <cerrno>
+#include <cstdint>
 #include <cstring>
+#include <memory>
+#include <string_view>
+#include <utility>
 
 #include <fcntl.h>
+#include <fmt/format.h>
 #include <sys/stat.h>
 #include <unistd.h>
 

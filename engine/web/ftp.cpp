@@ -1,6 +1,12 @@
 #include "engine/web/ftp.h"
 
+#include <algorithm>
+#include <cstdint>
+#include <memory>
+#include <string_view>
+
 #include <curl/curl.h>
+#include <fmt/format.h>
 
 #include "engine/base/error.h"
 #include "engine/base/text.h"

@@ -1,6 +1,16 @@
 #include "engine/web/http_transfer.h"
 
+#include <algorithm>
+#include <cstdint>
+#include <mutex>
+#include <string>
+#include <string_view>
+#include <tuple>
+#include <utility>
+#include <vector>
+
 #include <arpa/inet.h>
+#include <fmt/format.h>
 #include <openssl/pem.h>
 #include <openssl/ssl.h>
 

@@ -1,5 +1,7 @@
 #include "engine/web/test_authority.h"
 
+#include <cstdint>
+
 #include <arpa/inet.h>
 #include <openssl/pem.h>
 #include <openssl/x509v3.h>

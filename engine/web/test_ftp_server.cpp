@@ -1,8 +1,11 @@
 #include "engine/web/test_ftp_server.h"
 
+#include <cerrno>
+#include <cstring>
 #include <fstream>
 
 #include <arpa/inet.h>
+#include <fmt/format.h>
 #include <gtest/gtest.h>
 #include <signal.h>
 #include <spawn.h>

@@ -1,6 +1,14 @@
 #include "engine/web/test_server.h"
 
+#include <algorithm>
+#include <cstdint>
+#include <memory>
+#include <stdexcept>
+#include <string_view>
+#include <utility>
+
 #include <arpa/inet.h>
+#include <fmt/format.h>
 #include <signal.h>
 #include <sys/socket.h>
 #include <unistd.h>

@@ -1,5 +1,12 @@
 #include "engine/web/web_exchange.h"
 
+#include <algorithm>
+#include <chrono>
+#include <cstdint>
+#include <optional>
+#include <string>
+#include <utility>
+
 namespace scenix {
 
 namespace {

@@ -1,9 +1,14 @@
 #pragma once
 
+#include <chrono>
 #include <condition_variable>
+#include <cstdint>
 #include <mutex>
+#include <optional>
 #include <span>
 #include <stop_token>
+#include <string>
+#include <utility>
 
 #include "engine/web/web_request.h"
 

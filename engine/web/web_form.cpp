@@ -1,6 +1,12 @@
 #include "engine/web/web_form.h"
 
+#include <cstdint>
 #include <random>
+#include <string>
+#include <string_view>
+#include <utility>
+
+#include <fmt/format.h>
 
 #include "engine/base/text.h"
 

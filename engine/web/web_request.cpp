@@ -1,5 +1,8 @@
 #include "engine/web/web_request.h"
 
+#include <algorithm>
+#include <exception>
+
 #include "engine/base/log.h"
 #include "engine/base/text.h"
 #include "engine/frame/frame_loop.h"

@@ -1,5 +1,7 @@
 #include "engine/web/web_request.h"
 
+#include <chrono>
+#include <iterator>
 #include <latch>
 
 #include <gmock/gmock.h>

@@ -1,5 +1,15 @@
 #include "engine/web/web_stream.h"
 
+#include <algorithm>
+#include <cstdint>
+#include <memory>
+#include <optional>
+#include <string>
+#include <string_view>
+#include <utility>
+
+#include <fmt/format.h>
+
 #include "engine/base/error.h"
 #include "engine/web/web_exchange.h"
 #include "engine/web/web_thread.h"

@@ -1,8 +1,13 @@
 #pragma once
 
 #include <chrono>
+#include <cstdint>
+#include <memory>
+#include <optional>
 #include <span>
 #include <stop_token>
+#include <string>
+#include <string_view>
 
 #include "engine/web/web_exchange.h"
 

@@ -1,5 +1,7 @@
 #include "engine/web/web_stream.h"
 
+#include <thread>
+
 #include <gtest/gtest.h>
 
 #include "engine/base/error.h"

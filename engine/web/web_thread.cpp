@@ -1,5 +1,11 @@
 #include "engine/web/web_thread.h"
 
+#include <memory>
+#include <mutex>
+#include <stop_token>
+#include <utility>
+#include <vector>
+
 #include <signal.h>
 
 #include "engine/base/error.h"

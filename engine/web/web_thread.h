@@ -1,7 +1,11 @@
 #pragma once
 
 #include <list>
+#include <memory>
+#include <mutex>
+#include <stop_token>
 #include <thread>
+#include <vector>
 
 #include "engine/web/file_transfer.h"
 #include "engine/web/http_transfer.h"
