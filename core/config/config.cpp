@@ -2,7 +2,7 @@
 
 #include <exception>
 
-#include <fmt/format.h>
+#include <fmt/core.h>
 
 #include "core/logging/log_debug.h"
 #include "engine/base/text.h"

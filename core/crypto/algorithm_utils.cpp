@@ -1,6 +1,6 @@
 #include "core/crypto/algorithm_utils.h"
 
-#include <fmt/format.h>
+#include <fmt/core.h>
 #include <openssl/evp.h>
 
 #include "core/util/text_encoding.h"

@@ -3,7 +3,7 @@
 #include <atomic>
 #include <utility>
 
-#include <fmt/format.h>
+#include <fmt/core.h>
 
 #include "core/logging/log_debug.h"
 #include "core/logging/string_ex.h"

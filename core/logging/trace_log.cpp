@@ -1,6 +1,6 @@
 #include "core/logging/trace_log.h"
 
-#include <fmt/format.h>
+#include <fmt/core.h>
 
 #include "engine/base/guard.h"
 #include "engine/frame/dispatcher.h"

@@ -3,7 +3,7 @@
 #include <exception>
 #include <filesystem>
 
-#include <fmt/format.h>
+#include <fmt/core.h>
 
 #include "engine/base/file.h"
 #include "engine/base/guard.h"

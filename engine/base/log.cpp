@@ -10,7 +10,7 @@
 
 #include <dlfcn.h>
 #include <execinfo.h>
-#include <fmt/format.h>
+#include <fmt/core.h>
 #include <link.h>
 
 #include "engine/base/error.h"

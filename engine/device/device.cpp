@@ -3,7 +3,7 @@
 #include <mutex>
 #include <utility>
 
-#include <fmt/format.h>
+#include <fmt/core.h>
 
 #include "engine/asset/package_reader.h"
 #include "engine/base/file.h"

@@ -6,7 +6,7 @@
 #include <string_view>
 
 #include <curl/curl.h>
-#include <fmt/format.h>
+#include <fmt/core.h>
 
 #include "engine/base/error.h"
 #include "engine/base/text.h"

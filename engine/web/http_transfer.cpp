@@ -10,7 +10,7 @@
 #include <vector>
 
 #include <arpa/inet.h>
-#include <fmt/format.h>
+#include <fmt/core.h>
 #include <openssl/pem.h>
 #include <openssl/ssl.h>
 
