@@ -9,6 +9,7 @@
 
 #include <gtest/gtest.h>
 
+#include "engine/base/log.h"
 #include "engine/object/register.h"
 
 // Scripts stand in for methods of the game's classes. The classes here are game code like any
@@ -133,7 +134,7 @@ TEST(HotfixSlot, EveryKindOfCallGoesToTheReplacement) {
     const Replaced tax("Tax", [](ValueList a) { return ValueList{a[0].ToInt() / 100}; });
     EXPECT_EQ(stall.Total(3), 303);
     EXPECT_EQ(anyStall.Total(10), 30) << "the override has a slot of its own";
-    EXPECT_EQ(ClassOf<Stall>().FindMethod("Tax")->call(nullptr, std::vector<Value>{400}), Value(4));
+    EXPECT_EQ(ClassOf<Stall>().FindMethod("Tax")->Call(nullptr, std::vector<Value>{400}), Value(4));
   }
   EXPECT_EQ(stall.Total(3), 33);
   EXPECT_EQ(anyStall.Total(10), 33);

@@ -42,7 +42,7 @@ Settings ReadSettings(const std::filesystem::path& file) {
     const FieldInfo* field = ClassOf<Settings>().FindField(name);
     if (field == nullptr) throw Error(file.string() + ": unknown entry " + name);
     try {
-      field->set(&settings, value);
+      field->Set(&settings, value);
     } catch (const Error& error) {
       throw Error(file.string() + ": " + name + ": " + error.what());
     }

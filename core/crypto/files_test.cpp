@@ -16,6 +16,7 @@
 #include "engine/base/file.h"
 #include "engine/base/log_recorder.h"
 #include "engine/object/json.h"
+#include "engine/object/value_cast.h"
 
 namespace Druv::Common {
 namespace {

@@ -5,6 +5,7 @@
 
 #include "core/logging/thread_log_operator.h"
 #include "engine/object/register.h"
+#include "engine/web/web_request.h"
 
 namespace Druv::Base {
 

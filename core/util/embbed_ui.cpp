@@ -69,7 +69,7 @@ void EmbbedUI::MakeEmbbedUI(const Value& c, const Ref<SceneObject>& parent) {
     if (all.empty()) Collect(parent->GetTransform(), all);
     for (const Field& mark : marked->second) {
       const auto field = std::ranges::find(type->GetFields(), mark.name, &FieldInfo::name);
-      if (field == type->GetFields().end() || field->type.type == nullptr) {
+      if (field == type->GetFields().end() || field->type->type == nullptr) {
         throw scenix::Error(fmt::format("{} has no field {} that could hold a child",
                                         type->GetFullName(), mark.name));
       }
@@ -77,10 +77,10 @@ void EmbbedUI::MakeEmbbedUI(const Value& c, const Ref<SceneObject>& parent) {
       const Ref<Transform> child = TrackTransform(
           all, path, [](const std::string& at, const Ref<Transform>& t) { return t->Find(at); });
       if (child) {
-        field->set(target.SeenAs(*type), WhatFits(*field->type.type, *child->GetSceneObject()));
+        field->Set(target.SeenAs(*type), WhatFits(*field->type->type, *child->GetSceneObject()));
       } else {
         scenix::Log::Warning("object not found,from:{0} typeName:{1}, goName:{2},fielinfo:{3}",
-                             parent->GetName(), field->type.type->GetShortName(), path, mark.name);
+                             parent->GetName(), field->type->type->GetShortName(), path, mark.name);
       }
     }
   }

@@ -3,8 +3,6 @@
 #include <cstdint>
 #include <memory>
 
-#include "engine/object/value_cast.h"
-
 namespace Druv::Common {
 
 // The seeded generator of everything that must come out the same again, battles above all: the same
@@ -36,16 +34,3 @@ class RandomCore {
 };
 
 }  // namespace Druv::Common
-
-// Scripts get and pass copies of a state.
-template <>
-struct scenix::ValueCast<Druv::Common::RandomCore::State> {
-  using Element = Druv::Common::RandomCore::State;
-  static constexpr Value::Kind kKind = Value::Kind::Shared;
-  static Value To(const Element& state) { return ToValue(std::make_shared<Element>(state)); }
-  static Element From(const Value& value) {
-    const auto state = FromValue<std::shared_ptr<Element>>(value);
-    if (state == nullptr) ThrowWrongValue("Druv.Common.RandomCore.State", value);
-    return *state;
-  }
-};

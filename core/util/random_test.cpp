@@ -92,9 +92,9 @@ TEST(Random, SamplersGiveTheSameBitsEverywhere) {
 TEST(RandomCore, ScriptsSaveAndRestoreItsState) {
   RandomCore core(1);
   const scenix::FieldInfo* state = scenix::ClassOf<RandomCore>().FindField("state");
-  const scenix::Value saved = state->get(&core);
+  const scenix::Value saved = state->Get(&core);
   const uint32_t next = core.Get();
-  state->set(&core, saved);
+  state->Set(&core, saved);
   EXPECT_EQ(core.Get(), next);
 }
 

@@ -45,7 +45,7 @@ void Fill(DeviceProfile& profile, const Value& json) {
     const FieldInfo* field = ClassOf<DeviceProfile>().FindField(name);
     if (field == nullptr) throw Error(fmt::format("it has an unknown entry \"{}\"", name));
     try {
-      field->set(&profile, value);
+      field->Set(&profile, value);
     } catch (const Error& error) {
       throw Error(fmt::format("\"{}\": {}", name, error.what()));
     }

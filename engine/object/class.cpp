@@ -1,9 +1,13 @@
 #include "engine/object/class.h"
 
+#include <typeindex>
 #include <unordered_map>
 #include <utility>
 
+#include <fmt/core.h>
+
 #include "engine/base/error.h"
+#include "engine/object/call_frame.h"
 #include "engine/object/hotfix_slot.h"
 
 namespace scenix {
@@ -14,6 +18,7 @@ struct Registry {
   std::vector<const Class*> all;
   std::unordered_map<std::string_view, const Class*> byFullName;
   std::unordered_map<std::string_view, const Class*> byShortName;
+  std::unordered_map<std::type_index, const Class*> byType;
 };
 
 // Made by the first registration, whatever file that is in.
@@ -23,7 +28,7 @@ Registry& TheRegistry() {
 }
 
 template <class Member>
-const Member* FindNamed(const std::vector<Member>& members, std::string_view name) noexcept {
+const Member* FindNamed(const MemberList<Member>& members, std::string_view name) noexcept {
   for (const Member& member : members) {
     if (member.name == name) return &member;
   }
@@ -32,15 +37,21 @@ const Member* FindNamed(const std::vector<Member>& members, std::string_view nam
 
 }  // namespace
 
-void Class::Enter(std::string fullName) {
-  if (!fullName_.empty()) throw Error("class registered twice: " + fullName);
-  fullName_ = std::move(fullName);
+void Class::Enter(std::string_view fullName, const std::type_info& type) {
+  if (fullName_ != nullptr) throw Error(fmt::format("class registered twice: {}", fullName));
+  fullName_ = new std::string(fullName);
   Registry& registry = TheRegistry();
-  if (!registry.byFullName.emplace(fullName_, this).second) {
-    throw Error("two classes registered as " + fullName_);
+  if (!registry.byFullName.emplace(*fullName_, this).second) {
+    throw Error(fmt::format("two classes registered as {}", fullName));
   }
   registry.byShortName.emplace(GetShortName(), this);
+  registry.byType.emplace(type, this);
   registry.all.push_back(this);
+}
+
+const std::string& Class::GetFullName() const noexcept {
+  static const std::string none;
+  return fullName_ == nullptr ? none : *fullName_;
 }
 
 const Class* Class::Find(std::string_view name) {
@@ -56,15 +67,20 @@ const std::vector<const Class*>& Class::All() {
   return TheRegistry().all;
 }
 
-std::string_view Class::GetShortName() const noexcept {
-  return std::string_view(fullName_).substr(fullName_.find_last_of('.') + 1);
+const Class* Class::OfObject(const std::type_info& type) {
+  const Registry& registry = TheRegistry();
+  auto found = registry.byType.find(type);
+  return found == registry.byType.end() ? nullptr : found->second;
 }
 
-bool Class::IsA(const Class& other) const noexcept {
-  for (const Class* type = this; type != nullptr; type = type->base_) {
-    if (type == &other) return true;
-  }
-  return false;
+const Class& Class::BecomeContainer(const TypeInfo& type) {
+  container_ = &type;
+  if (fullName_ == nullptr) fullName_ = new std::string(type.GetName());
+  return *this;
+}
+
+std::string_view Class::GetShortName() const noexcept {
+  return std::string_view(GetFullName()).substr(GetFullName().find_last_of('.') + 1);
 }
 
 const FieldInfo* Class::FindField(std::string_view nameOrAlias) const noexcept {
@@ -109,22 +125,23 @@ std::vector<HotfixSlot*> Class::FindSlots(std::string_view methodName) const {
   return slots;
 }
 
-void* Class::Upcast(void* object, const Class& base) const noexcept {
-  for (const Class* type = this; type != nullptr && type != &base; type = type->base_) {
-    if (type->toBase_ != nullptr) object = type->toBase_(object);
+const Constant* Class::FindConstant(std::string_view name) const noexcept {
+  for (const Class* type = this; type != nullptr; type = type->base_) {
+    if (const Constant* constant = FindNamed(type->constants_, name)) return constant;
   }
-  return object;
+  return nullptr;
 }
 
 Object* Class::CreateObject() const {
-  if (createObject_ == nullptr) throw Error("no object can be made of " + fullName_);
+  if (createObject_ == nullptr) throw Error("no object can be made of " + GetFullName());
   Object* object = createObject_();
   ObjectTable::SetClass(object, this);
   return object;
 }
 
 SharedObject Class::CreateShared() const {
-  if (createShared_ == nullptr) throw Error("no object can be made of " + fullName_);
+  if (createPlain_ != nullptr) return {{createPlain_(), deletePlain_}, this};
+  if (createShared_ == nullptr) throw Error("no object can be made of " + GetFullName());
   return {createShared_(), this};
 }
 
@@ -133,6 +150,31 @@ int Class::GetRank() const noexcept {
     if (type->rank_ != kInherited) return type->rank_;
   }
   return 0;
+}
+
+Value FieldInfo::Get(void* object) const {
+  if (address != nullptr) return type->toValue(address(object));
+  CallFrame frame;
+  void* memory = frame.Place(*type);
+  const void* result = getter(object, nullptr, memory);
+  if (result == memory) frame.Keep();
+  return type->toValue(result);
+}
+
+void FieldInfo::Set(void* object, const Value& value) const {
+  if (isReadOnly) throw Error(fmt::format("{} can't be set", name));
+  const TypeInfo& wanted = setterType == nullptr ? *type : *setterType;
+  CallFrame frame;
+  wanted.fromValue(frame.Place(wanted), value);
+  frame.Keep();
+  if (setter != nullptr)
+    setter(object, frame.Slots(), nullptr);
+  else
+    type->Assign(address(object), frame[0]);
+}
+
+Value MethodInfo::Call(void* object, std::span<const Value> arguments) const {
+  return CallWithValues(name, *signature, invoke, object, arguments, defaults);
 }
 
 }  // namespace scenix

@@ -1,45 +1,49 @@
 #pragma once
 
+#include <algorithm>
+#include <cstddef>
 #include <cstdint>
 #include <memory>
 #include <span>
 #include <string>
 #include <string_view>
 #include <type_traits>
+#include <typeinfo>
 #include <utility>
 #include <vector>
 
 #include "engine/object/object.h"
 #include "engine/object/object_table.h"
+#include "engine/object/type_info.h"
 #include "engine/object/value.h"
-
-struct lua_State;
 
 namespace scenix {
 
 class HotfixSlot;
 
-// A declared type: of a field, a parameter or a result.
-struct TypeInfo {
-  Value::Kind kind = Value::Kind::None;  // None: no result
-  const Class* type = nullptr;           // for Object and Shared
-  std::string_view name;                 // as C++ spells it, for messages
-  bool isOut = false;                    // a parameter that is a further result
-};
+// Receivers of fields and methods are passed as void*: an engine object as its Object*, a plain one
+// as the class that declares the member sees it (Class::Upcast), a static member's as null.
 
-// A public field or property.
+// A public field, property or event.
 struct FieldInfo {
   std::string_view name;
-  std::vector<std::string_view> aliases;  // former names, still read from stored scenes
-  TypeInfo type;
+  std::vector<std::string_view> aliases = {};  // former names, still read from stored scenes
+  const TypeInfo* type = nullptr;
+  const Class* owner = nullptr;
   bool isStatic = false;
   bool isStored = false;  // written to and read from scenes, templates and data assets
-  Value (*get)(void* object) = nullptr;
-  void (*set)(void* object, const Value& value) = nullptr;  // null when read-only
-  int (*scriptGet)(lua_State*) = nullptr;
-  int (*scriptSet)(lua_State*) = nullptr;
+  bool isReadOnly = false;
+  // Where the value lies; null for a property, which has a getter and, unless read-only, a setter.
+  void* (*address)(void* object) = nullptr;
+  Invoker getter = nullptr;
+  Invoker setter = nullptr;
+  const TypeInfo* setterType = nullptr;
   HotfixSlot* getSlot = nullptr;  // of a property's methods
   HotfixSlot* setSlot = nullptr;
+
+  Value Get(void* object) const;
+  // Throws Error when the value doesn't fit or the field is read-only.
+  void Set(void* object, const Value& value) const;
 };
 
 // A public method. Overloads are several of one name.
@@ -47,14 +51,13 @@ struct MethodInfo {
   std::string_view name;
   const Class* owner = nullptr;
   bool isStatic = false;
-  TypeInfo result;
-  std::span<const TypeInfo> parameters;
-  size_t required = 0;  // parameters without a default value
-  // Calls the method. Throws Error when the arguments don't fit, and passes on what the method
-  // throws.
-  Value (*call)(void* object, std::span<const Value> arguments) = nullptr;
-  int (*scriptCall)(lua_State*) = nullptr;
+  const FunctionType* signature = nullptr;
+  std::vector<Value> defaults = {};  // of the last arguments
+  Invoker invoke = nullptr;
   HotfixSlot* slot = nullptr;  // null for methods that scripts can't replace
+
+  // Calls the method: see CallWithValues.
+  Value Call(void* object, std::span<const Value> arguments) const;
 };
 
 struct Constant {
@@ -62,25 +65,76 @@ struct Constant {
   Value value;
 };
 
+// The members of a class in order of registration. They are there for the life of the process.
+template <class T>
+class MemberList {
+ public:
+  struct Iterator {
+    using value_type = T;
+    using difference_type = std::ptrdiff_t;
+    const T* const* place;
+    const T& operator*() const noexcept { return **place; }
+    const T* operator->() const noexcept { return *place; }
+    Iterator& operator++() noexcept { return ++place, *this; }
+    Iterator operator++(int) noexcept { return {place++}; }
+    bool operator==(const Iterator&) const noexcept = default;
+  };
+  Iterator begin() const noexcept { return {items_}; }
+  Iterator end() const noexcept { return {items_ + count_}; }
+  size_t size() const noexcept { return count_; }
+  const T& operator[](size_t index) const noexcept { return *items_[index]; }
+
+ private:
+  friend class Registrar;
+
+  T& Add(T* item) {
+    if (count_ == room_) {
+      room_ = room_ == 0 ? 8 : room_ * 2;
+      T** items = new T*[room_];
+      std::copy_n(items_, count_, items);
+      delete[] std::exchange(items_, items);
+    }
+    return *(items_[count_++] = item);
+  }
+  T& Last() noexcept { return *items_[count_ - 1]; }
+
+  T** items_ = nullptr;
+  uint32_t count_ = 0;
+  uint32_t room_ = 0;
+};
+
 // What the client knows of a class at run time. There is one Class for each registered C++ class;
 // from it come scripts, stored scenes, look-up by name, calls by name and hot-fix slots. Filled at
-// program start by Register, read-only from then on and safe to read from any thread.
+// program start by Register, and by modules that are loaded later; members never move or go away.
+// Safe to read from any thread while no module is being loaded.
 class Class {
  public:
+  constexpr Class() = default;
+  Class(const Class&) = delete;
+  Class& operator=(const Class&) = delete;
+
   // By full name ("Druv.Base.GameObjectPool") or, when no full name fits, by short name: then the
   // first one registered. Null when there is none.
   static const Class* Find(std::string_view name);
   static const std::vector<const Class*>& All();
+  // The class of an object's C++ type. Null when it isn't registered.
+  static const Class* OfObject(const std::type_info& type);
 
-  const std::string& GetFullName() const noexcept { return fullName_; }
+  const std::string& GetFullName() const noexcept;
   std::string_view GetShortName() const noexcept;
   const Class* GetBase() const noexcept { return base_; }
-  bool IsA(const Class& other) const noexcept;
+  bool IsA(const Class& other) const noexcept {
+    for (const Class* type = this; type != nullptr; type = type->base_) {
+      if (type == &other) return true;
+    }
+    return false;
+  }
 
   // Members of this class and its bases, the class's own first. Null when there is none.
   const FieldInfo* FindField(std::string_view nameOrAlias) const noexcept;
   const MethodInfo* FindMethod(std::string_view name) const noexcept;
   std::vector<const MethodInfo*> FindMethods(std::string_view name) const;
+  const Constant* FindConstant(std::string_view name) const noexcept;
 
   // The places where scripts can replace the class's own methods of this name, one for each
   // overload; methods behind a property go by their own name.
@@ -88,18 +142,30 @@ class Class {
   bool HasHotfix() const noexcept { return hasHotfix_; }
 
   // Own members in order of registration.
-  const std::vector<FieldInfo>& GetFields() const noexcept { return fields_; }
-  const std::vector<MethodInfo>& GetMethods() const noexcept { return methods_; }
-  const std::vector<Constant>& GetConstants() const noexcept { return constants_; }
+  const MemberList<FieldInfo>& GetFields() const noexcept { return fields_; }
+  const MemberList<MethodInfo>& GetMethods() const noexcept { return methods_; }
+  const MemberList<MethodInfo>& GetConstructors() const noexcept { return constructors_; }
+  const MemberList<Constant>& GetConstants() const noexcept { return constants_; }
 
   // `object` of this class as seen by `base`, one of its bases.
-  void* Upcast(void* object, const Class& base) const noexcept;
+  void* Upcast(void* object, const Class& base) const noexcept {
+    for (const Class* type = this; type != &base && type != nullptr; type = type->base_) {
+      if (type->toBase_ != nullptr) object = type->toBase_(object);
+    }
+    return object;
+  }
 
   // A new object without arguments; for engine classes an Object, for others a SharedObject. Throws
   // Error for a class that can't be made that way.
   Object* CreateObject() const;
   SharedObject CreateShared() const;
-  bool IsObject() const noexcept { return createObject_ != nullptr || isObject_; }
+  const ClassReference& GetReference() const noexcept { return reference_; }
+
+  // Whether it is an engine class, derived from Object.
+  bool IsObject() const noexcept { return isObject_; }
+
+  // The list or map type that this is the class of when one is shared. Null for all others.
+  const TypeInfo* GetContainer() const noexcept { return container_; }
 
   // Order of a component's callbacks within a frame; lower first. Inherited from the base.
   int GetRank() const noexcept;
@@ -107,42 +173,50 @@ class Class {
   uint32_t GetCallbacks() const noexcept { return callbacks_; }
 
  private:
-  template <class T, class Base>
-  friend class Registration;
+  friend class Registrar;
   template <class T>
-  friend Class& ClassSlot() noexcept;
+  friend const Class& SharedClass();
 
-  void Enter(std::string fullName);
+  void Enter(std::string_view fullName, const std::type_info& type);
+  const Class& BecomeContainer(const TypeInfo& type);
 
-  std::string fullName_;
+  ClassReference reference_{this};
+  const std::string* fullName_ = nullptr;
   const Class* base_ = nullptr;
   void* (*toBase_)(void*) = nullptr;
+  const TypeInfo* container_ = nullptr;
   bool isObject_ = false;
   bool hasHotfix_ = true;
   int rank_ = kInherited;
   uint32_t callbacks_ = 0;
   Object* (*createObject_)() = nullptr;
+  void* (*createPlain_)() = nullptr;
+  void (*deletePlain_)(void*) = nullptr;
   std::shared_ptr<void> (*createShared_)() = nullptr;
-  std::vector<FieldInfo> fields_;
-  std::vector<MethodInfo> methods_;
-  std::vector<MethodInfo> constructors_;
-  std::vector<Constant> constants_;
+  MemberList<FieldInfo> fields_;
+  MemberList<MethodInfo> methods_;
+  MemberList<MethodInfo> constructors_;
+  MemberList<Constant> constants_;
 
   static constexpr int kInherited = INT32_MIN;
 };
 
+namespace detail {
+template <class T>
+inline constinit Class classSlot;
+}
+
 // The one Class of a C++ type; empty until the type is registered.
 template <class T>
 Class& ClassSlot() noexcept {
-  static Class slot;
-  return slot;
+  return detail::classSlot<T>;
 }
 template <class T>
 const Class& ClassOf() noexcept {
-  return ClassSlot<std::remove_cv_t<T>>();
+  return detail::classSlot<std::remove_cv_t<T>>;
 }
 
-// How C++ code makes an engine object of a known class.
+// A new engine object. Components are made by SceneObject::AddComponent instead.
 template <class T, class... A>
 T* Create(A&&... arguments) {
   T* object = new T(std::forward<A>(arguments)...);

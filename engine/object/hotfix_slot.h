@@ -20,9 +20,15 @@ class HotfixSlot {
   // An error that leaves it reaches the method's caller.
   using Replacement = std::function<ValueList(ValueList arguments)>;
 
-  HotfixSlot(const Class* owner, std::string_view name, const void* method,
-             const void* thunk) noexcept
-      : owner_(owner), name_(name), entry_(method), thunk_(thunk) {}
+  // `thunk` is where calls go while the slot is filled. `noThrow`: the method promises not to
+  // throw.
+  HotfixSlot(const Class* owner, std::string_view name, const void* method, const void* thunk,
+             bool noThrow) noexcept
+      : owner_(owner), name_(name), entry_(method), thunk_(thunk), noThrow_(noThrow) {}
+  // Enters the slot of a method in `slot` unless it is there. Null when the method's code has no
+  // room for a jump.
+  static HotfixSlot* Make(HotfixSlot*& slot, const Class* owner, std::string_view name,
+                          const void* method, const void* thunk, bool noThrow);
 
   // Throws Error when the method can't be replaced.
   void Fill(std::shared_ptr<const Replacement> replacement);
@@ -31,17 +37,33 @@ class HotfixSlot {
 
   // Null when empty.
   std::shared_ptr<const Replacement> Get() const;
+
+  // Gives a call that was led away to the replacement: the object when there is one, and the
+  // arguments that the slots point to. The result is made in `result`, out parameters are set.
+  // False when the method must do its work itself: the slot has been emptied since the call began,
+  // or the replacement of a method that promises not to throw failed.
+  struct Call {
+    const FunctionType* signature;
+    const TypeInfo* result;  // as it is kept: the declared type may only refer to something
+    Value (*receive)(void* object);
+  };
+  bool Replace(const Call& call, void* object, void* const* slots, void* result) const;
+
   // The method as it was written, whether or not the slot is filled.
-  const void* Original() const noexcept { return entry_.Body(); }
+  void* Original() const noexcept { return const_cast<void*>(entry_.Body()); }
 
   std::string_view GetName() const noexcept { return name_; }
   std::string GetFullName() const;
 
  private:
+  void RunReplacement(const Replacement& replacement, const Call& call, void* object,
+                      void* const* slots, void* result) const;
+
   const Class* owner_;
   std::string_view name_;
   MethodEntry entry_;
   const void* thunk_;
+  bool noThrow_;
   mutable std::mutex mutex_;
   std::shared_ptr<const Replacement> replacement_;
 };

@@ -3,12 +3,15 @@
 #include <tuple>
 #include <type_traits>
 
+#include "engine/object/type_info.h"
+
 namespace scenix {
 
-// An argument that is also a further result.
+// A parameter that is an argument and a further result.
 template <class T>
 struct InOut {
   T& value;
+  InOut(T& variable) noexcept : value(variable) {}
   operator T&() const noexcept { return value; }
 };
 
@@ -30,44 +33,53 @@ struct Shape;
 template <class R, class... A>
 struct Shape<R (*)(A...)> {
   using Object = void;
+  using Function = R(A...);
   using Result = R;
   using Arguments = std::tuple<A...>;
+  static constexpr bool kNoThrow = false;
 };
 template <class T, class R, class... A>
-struct Shape<R (T::*)(A...)> {
+struct Shape<R (T::*)(A...)> : Shape<R (*)(A...)> {
   using Object = T;
-  using Result = R;
-  using Arguments = std::tuple<A...>;
 };
 template <class T, class R, class... A>
 struct Shape<R (T::*)(A...) const> : Shape<R (T::*)(A...)> {};
 template <class R, class... A>
-struct Shape<R (*)(A...) noexcept> : Shape<R (*)(A...)> {};
-template <class T, class R, class... A>
-struct Shape<R (T::*)(A...) noexcept> : Shape<R (T::*)(A...)> {};
-template <class T, class R, class... A>
-struct Shape<R (T::*)(A...) const noexcept> : Shape<R (T::*)(A...)> {};
-
-template <class T>
-struct IsInOut : std::false_type {};
-template <class T>
-struct IsInOut<InOut<T>> : std::true_type {
-  using Element = T;
+struct Shape<R (*)(A...) noexcept> : Shape<R (*)(A...)> {
+  static constexpr bool kNoThrow = true;
 };
-template <class T>
-constexpr bool kIsOut =
-    std::is_lvalue_reference_v<T> && !std::is_const_v<std::remove_reference_t<T>>;
-
-template <class T>
-struct Stored {
-  using type = std::remove_cvref_t<T>;
+template <class T, class R, class... A>
+struct Shape<R (T::*)(A...) noexcept> : Shape<R (T::*)(A...)> {
+  static constexpr bool kNoThrow = true;
 };
+template <class T, class R, class... A>
+struct Shape<R (T::*)(A...) const noexcept> : Shape<R (T::*)(A...) noexcept> {};
+
+// What a parameter's argument is kept as while a call is prepared. It converts to the parameter.
 template <class T>
-struct Stored<InOut<T>> {
+struct Kept {
   using type = T;
+  static constexpr Parameter::Way kWay = Parameter::Way::In;
 };
 template <class T>
-using StoredType = typename Stored<std::remove_cvref_t<T>>::type;
+struct Kept<T&> : Kept<T> {
+  static constexpr Parameter::Way kWay = Parameter::Way::Out;
+};
+template <class T>
+struct Kept<const T&> : Kept<T> {};
+template <class T>
+struct Kept<T&&> : Kept<T> {};
+template <class T>
+struct Kept<const T> : Kept<T> {};
+template <class T>
+struct Kept<InOut<T>> : Kept<T> {
+  static constexpr Parameter::Way kWay = Parameter::Way::InOut;
+};
+template <>
+struct Kept<Class> : Kept<ClassReference> {};
+
+template <class T>
+using KeptType = typename Kept<T>::type;
 
 }  // namespace detail
 

@@ -6,6 +6,7 @@
 namespace scenix {
 
 namespace detail {
+// The compiler's own text for a function pointer, enumerator or type; the name is part of it.
 template <auto M>
 constexpr std::string_view Spelled() {
   return __PRETTY_FUNCTION__;
@@ -14,34 +15,26 @@ template <class T>
 constexpr std::string_view Spelled() {
   return __PRETTY_FUNCTION__;
 }
+
+constexpr std::string_view MemberName(std::string_view spelled) {
+  spelled.remove_prefix(spelled.find("M = ") + 4);
+  spelled = spelled.substr(0, spelled.find_first_of(";]"));
+  while (spelled.ends_with(')')) spelled.remove_suffix(1);
+  return spelled.substr(spelled.find_last_of(":& (") + 1);
+}
+std::string TypeName(std::string_view spelled);
 }  // namespace detail
 
 // The plain name of a member, function or enumerator: NameOf<&Pool::Release>() is "Release".
 template <auto M>
 constexpr std::string_view NameOf() {
-  std::string_view text = detail::Spelled<M>();
-  text.remove_prefix(text.find("M = ") + 4);
-  text = text.substr(0, text.find_first_of(";]"));
-  while (text.ends_with(')')) text.remove_suffix(1);
-  return text.substr(text.find_last_of(":& (") + 1);
+  return detail::MemberName(detail::Spelled<M>());
 }
 
 // The full name of a type with dots: "Druv.Base.GameObjectPool".
 template <class T>
 std::string FullNameOf() {
-  std::string_view text = detail::Spelled<T>();
-  text.remove_prefix(text.find("T = ") + 4);
-  text = text.substr(0, text.find_first_of(";]"));
-  std::string name;
-  for (size_t i = 0; i < text.size(); ++i) {
-    if (text.substr(i, 2) == "::") {
-      name += '.';
-      ++i;
-    } else {
-      name += text[i];
-    }
-  }
-  return name;
+  return detail::TypeName(detail::Spelled<T>());
 }
 
 }  // namespace scenix

@@ -65,7 +65,7 @@ TEST(Register, NamesAndBasesAreFound) {
   EXPECT_EQ(dog, Class::Find("Dog"));
   EXPECT_TRUE(dog->IsA(ClassOf<Sample::Animal>()));
   EXPECT_EQ(dog->FindField("labels")->name, "names");
-  EXPECT_EQ(dog->FindMethod("Speak")->required, 1u);
+  EXPECT_EQ(dog->FindMethod("Speak")->defaults.size(), 1u);
   EXPECT_EQ(Class::Find("Sample.Mood")->GetConstants()[1].value.ToInt(), 5);
   EXPECT_EQ(Class::Find("Sample.Cat"), nullptr);
 }
@@ -74,17 +74,17 @@ TEST(Register, FieldsAreReadAndWrittenByName) {
   const Class& dog = ClassOf<Sample::Dog>();
   const SharedObject object = dog.CreateShared();
   const FieldInfo* names = dog.FindField("names");
-  names->set(object.object.get(), ParseJson(R"(["Rex", "Wolf"])"));
-  EXPECT_EQ(WriteJson(names->get(object.object.get())), R"(["Rex","Wolf"])");
-  dog.FindField("Legs")->set(object.object.get(), 3);
+  names->Set(object.object.get(), ParseJson(R"(["Rex", "Wolf"])"));
+  EXPECT_EQ(WriteJson(names->Get(object.object.get())), R"(["Rex","Wolf"])");
+  dog.FindField("Legs")->Set(object.object.get(), 3);
   EXPECT_EQ(static_cast<Sample::Dog*>(object.object.get())->GetLegs(), 3);
-  EXPECT_THROW(names->set(object.object.get(), 7), Error);
+  EXPECT_THROW(names->Set(object.object.get(), 7), Error);
 }
 
 TEST(Register, MethodsAreCalledByName) {
   Sample::Dog dog;
   const auto call = [&](const char* name, std::vector<Value> arguments) {
-    return WriteJson(ClassOf<Sample::Dog>().FindMethod(name)->call(&dog, arguments));
+    return WriteJson(ClassOf<Sample::Dog>().FindMethod(name)->Call(&dog, arguments));
   };
   EXPECT_EQ(call("Speak", {2, "ha"}), R"("haha")");
   EXPECT_EQ(call("Speak", {2}), R"("hoho")");

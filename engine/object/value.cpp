@@ -1,9 +1,11 @@
 #include "engine/object/value.h"
 
+#include <charconv>
 #include <cmath>
 
 #include <fmt/core.h>
 
+#include "engine/object/call_frame.h"
 #include "engine/object/class.h"
 #include "engine/object/json.h"
 #include "engine/object/value_cast.h"
@@ -131,6 +133,45 @@ std::string ToText(const Value& value) {
     default:
       return ToText(value.ToInt());
   }
+}
+
+Value AnyDelegate::Call(std::span<const Value> arguments) const {
+  if (const TypeInfo* type = Type()) {
+    return CallWithValues("callback", *type->callback->signature, type->callback->invoke,
+                          const_cast<void*>(Get()), arguments);
+  }
+  const TypeInfo& any = TypeOf<Value>();
+  std::vector<Parameter> parameters(arguments.size(), {&any, Parameter::Way::In});
+  std::vector<void*> slots;
+  for (const Value& argument : arguments) slots.push_back(const_cast<Value*>(&argument));
+  CallFrame frame;
+  void* result = frame.Place(any);
+  Script()->Call({&any, parameters, parameters.size()}, slots.data(), result);
+  frame.Keep();
+  return std::move(*static_cast<Value*>(result));
+}
+
+bool AnyDelegate::Equals(const AnyDelegate& other) const noexcept {
+  const auto script = Script();
+  if (script != nullptr) return script == other.Script();
+  return Type() == other.Type() && Type()->callback->equal(Get(), other.Get());
+}
+
+std::shared_ptr<void> SharedFrom(const Value& value, const Class& type) {
+  const SharedObject* shared = value.As<SharedObject>();
+  if (shared == nullptr || !shared->type->IsA(type)) {
+    ThrowWrongValue(type.GetFullName().c_str(), value);
+  }
+  return {shared->object, shared->type->Upcast(shared->object.get(), type)};
+}
+
+int64_t NumberFromKey(const std::string& key) {
+  int64_t number = 0;
+  const auto [end, error] = std::from_chars(key.data(), key.data() + key.size(), number);
+  if (error != std::errc() || end != key.data() + key.size()) {
+    throw Error("a key is no whole number: " + key);
+  }
+  return number;
 }
 
 void ThrowWrongValue(const char* wanted, const Value& got) {

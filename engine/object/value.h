@@ -15,6 +15,7 @@
 #include "engine/base/format.h"
 #include "engine/base/ordered_map.h"
 #include "engine/object/ref.h"
+#include "engine/object/type_info.h"
 
 namespace scenix {
 
@@ -33,14 +34,21 @@ struct SharedObject {
   }
 };
 
-// A typed delegate behind one face, so that a Value can carry it and anybody can call it.
+// A callback of any signature behind one face, so that a Value can carry it and anybody can call
+// it.
 class AnyDelegate {
  public:
   virtual ~AnyDelegate() = default;
-  virtual const std::type_info& Signature() const noexcept = 0;
+  // The callback, a Delegate, and its type. Both are null for a function of a script: it fits every
+  // type.
+  virtual const TypeInfo* Type() const noexcept = 0;
+  virtual const void* Get() const noexcept = 0;
+  // The script's function that is behind it, null when there is none.
+  virtual std::shared_ptr<ScriptFunction> Script() const = 0;
+
   // Converts the arguments to the declared types and calls. Throws Error when they don't fit.
-  virtual Value Call(std::span<const Value> arguments) const = 0;
-  virtual bool Equals(const AnyDelegate& other) const noexcept = 0;
+  Value Call(std::span<const Value> arguments) const;
+  bool Equals(const AnyDelegate& other) const noexcept;
 };
 
 // One value of any kind, as JSON, tracking events, calls by name, the Java layer and scripts share

@@ -1,13 +1,11 @@
 #pragma once
 
 #include <cstdint>
-#include <limits>
 #include <memory>
 #include <optional>
 #include <span>
 #include <string>
 #include <string_view>
-#include <tuple>
 #include <type_traits>
 #include <typeinfo>
 #include <utility>
@@ -16,6 +14,7 @@
 #include "engine/base/event.h"
 #include "engine/math/math.h"
 #include "engine/object/class.h"
+#include "engine/object/name_of.h"
 #include "engine/object/value.h"
 
 namespace scenix {
@@ -25,8 +24,23 @@ namespace scenix {
 // exactly. FromValue throws Error naming both types when it doesn't.
 template <class T>
 struct ValueCast;
+template <class T>
+constexpr const TypeInfo& TypeOf() noexcept;
+// The class of a shared object; that of a list or map is made here.
+template <class T>
+const Class& SharedClass();
+namespace detail {
+template <class D>
+struct CallbackFor;
+}
 
 [[noreturn]] void ThrowWrongValue(const char* wanted, const Value& got);
+
+// The whole number that a key's text stands for. Throws Error when it is none.
+int64_t NumberFromKey(const std::string& key);
+
+// The shared object in `value` as `type` sees it. Throws Error when it is none, or no `type`.
+std::shared_ptr<void> SharedFrom(const Value& value, const Class& type);
 
 template <class T>
 Value ToValue(const T& value) {
@@ -43,20 +57,15 @@ inline Value ToValue(const char* text) {
   return Value(text);
 }
 
+// Numbers and enumerations; every other type without a conversion of its own is a registered class,
+// which crosses as a copy.
 template <class T>
 struct ValueCast {
-  // Whatever has no conversion of its own is a plain object that everybody shares.
-  static_assert(std::is_arithmetic_v<T> || std::is_enum_v<T>,
-                "no conversion between this type and Value; hold it in a shared_ptr");
-  static constexpr Value::Kind kKind = std::is_same_v<T, bool>       ? Value::Kind::Bool
-                                       : std::is_same_v<T, float>    ? Value::Kind::Float
-                                       : std::is_floating_point_v<T> ? Value::Kind::Double
-                                       : sizeof(T) > 4               ? Value::Kind::Int64
-                                       : std::is_same_v<T, uint32_t> ? Value::Kind::UInt32
-                                                                     : Value::Kind::Int32;
-  static Value To(T value) {
+  static Value To(const T& value) {
     if constexpr (std::is_same_v<T, bool> || std::is_floating_point_v<T>)
       return Value(value);
+    else if constexpr (std::is_class_v<T>)
+      return Value(SharedObject{std::make_shared<T>(value), &ClassOf<T>()});
     else if constexpr (sizeof(T) > 4)
       return Value(static_cast<int64_t>(value));
     else if constexpr (std::is_same_v<T, uint32_t>)
@@ -68,6 +77,8 @@ struct ValueCast {
     if constexpr (std::is_same_v<T, bool>) {
       if (const bool* exact = value.As<bool>()) return *exact;
       ThrowWrongValue("bool", value);
+    } else if constexpr (std::is_class_v<T>) {
+      return *static_cast<const T*>(SharedFrom(value, ClassOf<T>()).get());
     } else {
       if (!value.IsNumber()) ThrowWrongValue("number", value);
       if constexpr (std::is_floating_point_v<T>)
@@ -80,14 +91,12 @@ struct ValueCast {
 
 template <>
 struct ValueCast<Value> {
-  static constexpr Value::Kind kKind = Value::Kind::None;
   static Value To(const Value& value) { return value; }
   static Value From(const Value& value) { return value; }
 };
 
 template <>
 struct ValueCast<std::string> {
-  static constexpr Value::Kind kKind = Value::Kind::Text;
   static Value To(const std::string& value) { return Value(value); }
   static std::string From(const Value& value) {
     if (const std::string* text = value.AsText()) return *text;
@@ -97,7 +106,6 @@ struct ValueCast<std::string> {
 };
 template <>
 struct ValueCast<std::string_view> {
-  static constexpr Value::Kind kKind = Value::Kind::Text;
   static Value To(std::string_view value) { return Value(value); }
   // Lives as long as the Value.
   static std::string_view From(const Value& value) {
@@ -109,7 +117,6 @@ struct ValueCast<std::string_view> {
 
 template <>
 struct ValueCast<Bytes> {
-  static constexpr Value::Kind kKind = Value::Kind::Bytes;
   static Value To(const Bytes& value) { return Value(value); }
   static Bytes From(const Value& value) {
     if (const Bytes* bytes = value.AsBytes()) return *bytes;
@@ -121,8 +128,6 @@ struct ValueCast<Bytes> {
 
 template <class T>
 struct ValueCast<Ref<T>> {
-  static constexpr Value::Kind kKind = Value::Kind::Object;
-  using Element = T;
   static Value To(const Ref<T>& value) { return Value(value); }
   static Ref<T> From(const Value& value) {
     if (value.IsNone()) return nullptr;
@@ -136,39 +141,63 @@ struct ValueCast<Ref<T>> {
   }
 };
 
-// Shared plain objects, and the shared lists and maps of Value themselves.
+// A class as a value: what scripts hand over for a type.
+template <>
+struct ValueCast<const Class*> {
+  static Value To(const Class* type) {
+    if (type == nullptr) return {};
+    return Value(
+        SharedObject{{std::shared_ptr<void>(), const_cast<Class*>(type)}, &ClassOf<Class>()});
+  }
+  static const Class* From(const Value& value) {
+    if (value.IsNone()) return nullptr;
+    return static_cast<const Class*>(SharedFrom(value, ClassOf<Class>()).get());
+  }
+};
+
+template <>
+struct ValueCast<ClassReference> {
+  static Value To(const ClassReference& value) { return ToValue(value.type); }
+  static ClassReference From(const Value& value) {
+    if (value.IsNone()) ThrowWrongValue("class", value);
+    return {FromValue<const Class*>(value)};
+  }
+};
+
+// Shared plain objects, and the shared lists and maps of Value themselves. An object is given as
+// the class that it was made as, when that is registered.
 template <class T>
 struct ValueCast<std::shared_ptr<T>> {
-  static constexpr Value::Kind kKind = std::is_same_v<T, ValueList>  ? Value::Kind::List
-                                       : std::is_same_v<T, ValueMap> ? Value::Kind::Map
-                                                                     : Value::Kind::Shared;
-  using Element = T;
+  using Plain = std::remove_const_t<T>;
   static Value To(const std::shared_ptr<T>& value) {
     if (!value) return {};
-    if constexpr (kKind == Value::Kind::Shared)
-      return Value(SharedObject{value, &ClassOf<T>()});
-    else
-      return Value(value);
+    auto object = std::const_pointer_cast<Plain>(value);
+    if constexpr (std::is_same_v<Plain, ValueList> || std::is_same_v<Plain, ValueMap>) {
+      return Value(std::move(object));
+    } else {
+      if constexpr (std::is_polymorphic_v<Plain>) {
+        if (typeid(*value) != typeid(Plain)) {
+          if (const Class* made = Class::OfObject(typeid(*value))) {
+            return Value(SharedObject{{object, dynamic_cast<void*>(object.get())}, made});
+          }
+        }
+      }
+      return Value(SharedObject{std::move(object), &SharedClass<Plain>()});
+    }
   }
   static std::shared_ptr<T> From(const Value& value) {
     if (value.IsNone()) return nullptr;
-    if constexpr (kKind == Value::Kind::Shared) {
-      const SharedObject* shared = value.As<SharedObject>();
-      if (shared == nullptr || !shared->type->IsA(ClassOf<T>())) {
-        ThrowWrongValue(ClassOf<T>().GetFullName().c_str(), value);
-      }
-      void* object = shared->type->Upcast(shared->object.get(), ClassOf<T>());
-      return std::shared_ptr<T>(shared->object, static_cast<T*>(object));
+    if constexpr (std::is_same_v<Plain, ValueList> || std::is_same_v<Plain, ValueMap>) {
+      if (const auto* container = value.As<std::shared_ptr<Plain>>()) return *container;
+      ThrowWrongValue(std::is_same_v<Plain, ValueList> ? "list" : "map", value);
     } else {
-      if (const std::shared_ptr<T>* container = value.As<std::shared_ptr<T>>()) return *container;
-      ThrowWrongValue(kKind == Value::Kind::List ? "list" : "map", value);
+      return std::static_pointer_cast<T>(SharedFrom(value, SharedClass<Plain>()));
     }
   }
 };
 
 template <class T>
 struct ValueCast<std::vector<T>> {
-  static constexpr Value::Kind kKind = Value::Kind::List;
   static Value To(const std::vector<T>& items) {
     ValueList list;
     list.reserve(items.size());
@@ -186,27 +215,36 @@ struct ValueCast<std::vector<T>> {
   }
 };
 
-template <class T>
-struct ValueCast<OrderedMap<std::string, T>> {
-  static constexpr Value::Kind kKind = Value::Kind::Map;
-  static Value To(const OrderedMap<std::string, T>& entries) {
+// Keys that are numbers become their text.
+template <class K, class T>
+struct ValueCast<OrderedMap<K, T>> {
+  static Value To(const OrderedMap<K, T>& entries) {
     ValueMap map;
-    for (const auto& [key, item] : entries) map.Set(key, ToValue<T>(item));
+    for (const auto& [key, item] : entries) {
+      if constexpr (std::is_same_v<K, std::string>)
+        map.Set(key, ToValue<T>(item));
+      else
+        map.Set(ToText(static_cast<int64_t>(key)), ToValue<T>(item));
+    }
     return Value(std::move(map));
   }
-  static OrderedMap<std::string, T> From(const Value& value) {
-    OrderedMap<std::string, T> entries;
+  static OrderedMap<K, T> From(const Value& value) {
+    OrderedMap<K, T> entries;
     if (value.IsNone()) return entries;
     const ValueMap* map = value.AsMap();
     if (map == nullptr) ThrowWrongValue("map", value);
-    for (const auto& [key, item] : *map) entries.Set(key, FromValue<T>(item));
+    for (const auto& [key, item] : *map) {
+      if constexpr (std::is_same_v<K, std::string>)
+        entries.Set(key, FromValue<T>(item));
+      else
+        entries.Set(static_cast<K>(NumberFromKey(key)), FromValue<T>(item));
+    }
     return entries;
   }
 };
 
 template <class T>
 struct ValueCast<std::optional<T>> {
-  static constexpr Value::Kind kKind = ValueCast<T>::kKind;
   static Value To(const std::optional<T>& value) { return value ? ToValue<T>(*value) : Value(); }
   static std::optional<T> From(const Value& value) {
     if (value.IsNone()) return std::nullopt;
@@ -217,7 +255,6 @@ struct ValueCast<std::optional<T>> {
 // Vectors, quaternions and colours are lists of their numbers: [x, y, z], [r, g, b, a].
 template <class T, int N>
 struct NumbersCast {
-  static constexpr Value::Kind kKind = Value::Kind::List;
   static Value To(const T& value) {
     ValueList list;
     for (int i = 0; i < N; ++i) list.push_back(Value(reinterpret_cast<const float*>(&value)[i]));
@@ -246,56 +283,43 @@ struct ValueCast<Quaternion> : NumbersCast<Quaternion, 4> {};
 template <>
 struct ValueCast<Color> : NumbersCast<Color, 4> {};
 
-// A delegate inside a Value.
-template <class R, class... A>
+// A typed callback inside a Value.
+template <class D>
 class TypedDelegate final : public AnyDelegate {
  public:
-  explicit TypedDelegate(Delegate<R(A...)> delegate) : delegate_(std::move(delegate)) {}
-  const std::type_info& Signature() const noexcept override { return typeid(R(A...)); }
-  Value Call(std::span<const Value> arguments) const override {
-    if (arguments.size() != sizeof...(A)) {
-      throw Error("callback takes " + std::to_string(sizeof...(A)) + " arguments, got " +
-                  std::to_string(arguments.size()));
-    }
-    return Spread(arguments, std::index_sequence_for<A...>());
+  explicit TypedDelegate(const D& delegate) : delegate_(delegate) {}
+  const TypeInfo* Type() const noexcept override { return &TypeOf<D>(); }
+  const void* Get() const noexcept override { return &delegate_; }
+  std::shared_ptr<ScriptFunction> Script() const override {
+    return TypeOf<D>().callback->toScript(&delegate_);
   }
-  bool Equals(const AnyDelegate& other) const noexcept override {
-    return other.Signature() == Signature() &&
-           static_cast<const TypedDelegate&>(other).delegate_ == delegate_;
-  }
-  const Delegate<R(A...)>& Get() const noexcept { return delegate_; }
 
  private:
-  template <size_t... I>
-  Value Spread([[maybe_unused]] std::span<const Value> arguments, std::index_sequence<I...>) const {
-    std::tuple<std::remove_cvref_t<A>...> values{
-        FromValue<std::remove_cvref_t<A>>(arguments[I])...};
-    if constexpr (std::is_void_v<R>) {
-      delegate_(static_cast<A>(std::get<I>(values))...);
-      return {};
-    } else {
-      return ToValue<std::remove_cvref_t<R>>(delegate_(static_cast<A>(std::get<I>(values))...));
-    }
-  }
-  Delegate<R(A...)> delegate_;
+  D delegate_;
 };
 
 template <class R, class... A>
 struct ValueCast<Delegate<R(A...)>> {
-  static constexpr Value::Kind kKind = Value::Kind::Callable;
-  static Value To(const Delegate<R(A...)>& value) {
+  using D = Delegate<R(A...)>;
+  static Value To(const D& value) {
     if (!value) return {};
-    return Value(
-        std::shared_ptr<const AnyDelegate>(std::make_shared<TypedDelegate<R, A...>>(value)));
+    return Value(std::shared_ptr<const AnyDelegate>(std::make_shared<TypedDelegate<D>>(value)));
   }
-  static Delegate<R(A...)> From(const Value& value) {
+  static D From(const Value& value) {
     if (value.IsNone()) return {};
     const auto* any = value.As<std::shared_ptr<const AnyDelegate>>();
-    if (any == nullptr || (*any)->Signature() != typeid(R(A...))) {
-      ThrowWrongValue(typeid(R(A...)).name(), value);
+    if (any != nullptr && (*any)->Type() == &TypeOf<D>()) {
+      return *static_cast<const D*>((*any)->Get());
     }
-    return static_cast<const TypedDelegate<R, A...>&>(**any).Get();
+    auto script = any == nullptr ? nullptr : (*any)->Script();
+    if (script == nullptr) ThrowWrongValue(FullNameOf<R(A...)>().c_str(), value);
+    return detail::CallbackFor<D>::FromScript(std::move(script));
   }
 };
 
+template <class... A>
+struct ValueCast<Event<A...>> {};
+
 }  // namespace scenix
+
+#include "engine/object/type_of.h"  // the casts above call it

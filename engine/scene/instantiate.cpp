@@ -56,7 +56,7 @@ class TreeCopy {
     for (const Class* type = from.GetClass(); type != nullptr; type = type->GetBase()) {
       for (const FieldInfo& field : type->GetFields()) {
         if (field.isStored) {
-          field.set(static_cast<Object*>(&to), Copied(field.get(static_cast<Object*>(&from))));
+          field.Set(static_cast<Object*>(&to), Copied(field.Get(static_cast<Object*>(&from))));
         }
       }
     }

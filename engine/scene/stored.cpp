@@ -138,8 +138,8 @@ class StoredReader {
       const FieldInfo* field = object.GetClass()->FindField(name);
       if (field == nullptr || !field->isStored) throw Error("no stored field \"" + name + "\"");
       field_ = name;
-      const bool refers = field->type.kind == Value::Kind::Object;
-      field->set(&object, refers ? Value(Find(value, *field->type.type)) : value);
+      const bool refers = field->type->form == TypeInfo::Form::Object;
+      field->Set(&object, refers ? Value(Find(value, *field->type->type)) : value);
       field_ = {};
     }
   }
