@@ -75,7 +75,6 @@ HttpTransfer::HttpTransfer(std::shared_ptr<WebExchange> exchange)
   curl_easy_setopt(handle, CURLOPT_MAXREDIRS, 32L);
   curl_easy_setopt(handle, CURLOPT_PROTOCOLS_STR, "http,https");
   curl_easy_setopt(handle, CURLOPT_REDIR_PROTOCOLS_STR, "http,https");
-  curl_easy_setopt(handle, CURLOPT_TIMEOUT, static_cast<long>(std::max(options.timeoutSeconds, 0)));
   if (options.http10) curl_easy_setopt(handle, CURLOPT_HTTP_VERSION, CURL_HTTP_VERSION_1_0);
   curl_easy_setopt(handle, CURLOPT_HEADERFUNCTION, &OnHeader);
   curl_easy_setopt(handle, CURLOPT_HEADERDATA, this);

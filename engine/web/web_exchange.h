@@ -24,10 +24,10 @@ class WebExchange {
     Pieces
   };
 
-  WebExchange(WebRequestOptions options, Delivery delivery)
-      : options_(std::move(options)), delivery_(delivery) {}
+  WebExchange(WebRequestOptions options, Delivery delivery);
 
   const WebRequestOptions& GetOptions() const noexcept { return options_; }
+  std::chrono::steady_clock::time_point GetDeadline() const noexcept { return deadline_; }
 
   // Of the caller.
   WebResult GetResult() const;
@@ -64,6 +64,7 @@ class WebExchange {
 
   const WebRequestOptions options_;
   const Delivery delivery_;
+  const std::chrono::steady_clock::time_point deadline_;
 
   mutable std::mutex mutex_;  // guards what follows
   std::condition_variable_any changed_;

@@ -4,6 +4,7 @@
 #include <exception>
 
 #include "engine/base/log.h"
+#include "engine/base/guard.h"
 #include "engine/base/text.h"
 #include "engine/frame/frame_loop.h"
 #include "engine/object/register.h"
@@ -13,8 +14,6 @@
 namespace scenix {
 
 namespace {
-
-constexpr size_t kLargestPiece = 16 * 1024;
 
 // Main thread: the requests whose bodies go to sinks.
 std::vector<std::weak_ptr<WebRequest>> streaming;
@@ -76,19 +75,14 @@ void WebRequest::Abort() {
 }
 
 void WebRequest::DeliverToSink() {
-  if (refused_ || !exchange_->HasPieces()) return;
+  if (!exchange_->HasPieces()) return;
   Bytes pieces;
   if (exchange_->TakePieces(pieces)) WebThread::Get().Wake();
-  try {
-    for (size_t at = 0; at < pieces.size() && !refused_; at += kLargestPiece) {
-      const size_t size = std::min(kLargestPiece, pieces.size() - at);
-      refused_ = !exchange_->GetOptions().sink(pieces.data() + at, size);
-    }
-  } catch (const std::exception& error) {
-    Log::Exception(error);
-    refused_ = true;
-  }
-  if (refused_) Abort();
+  bool wanted = false;
+  Guard([&] { wanted = exchange_->GetOptions().sink(pieces.data(), pieces.size()); });
+  if (wanted) return;
+  refused_ = true;
+  Abort();
 }
 
 void WebRequest::DeliverToSinks() {

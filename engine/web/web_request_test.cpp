@@ -85,7 +85,6 @@ TEST(WebRequest, Results) {
        "",
        "al"},
       {"short", {.body = "all", .announced = 9}, WebResult::ConnectionError, 200, "", "all"},
-      {"stalled", {.body = "all", .holdAfter = 1}, WebResult::ConnectionError, 200, "", "a"},
       {"loop",
        {.status = 302, .headers = {{"Location", "/loop"}}},
        WebResult::ConnectionError,
@@ -94,18 +93,12 @@ TEST(WebRequest, Results) {
        ""},
   };
   TestServer server([&](const Request& request) {
-    return cases[std::stoul(request.target.substr(1) == "loop" ? "9" : request.target.substr(1))]
+    return cases[std::stoul(request.target.substr(1) == "loop" ? "8" : request.target.substr(1))]
         .answer;
   });
-  std::vector<std::shared_ptr<WebRequest>> requests;
-  for (size_t i = 0; i < std::size(cases); ++i) {
-    requests.push_back(
-        WebRequest::Send({.url = server.Url("/" + std::to_string(i)), .timeoutSeconds = 1}));
-  }
   for (size_t i = 0; i < std::size(cases); ++i) {
     SCOPED_TRACE(cases[i].name);
-    const auto& request = requests[i];
-    request->Wait();
+    const auto request = Finish({.url = server.Url("/" + std::to_string(i))});
     EXPECT_EQ(request->GetResult(), cases[i].result);
     EXPECT_EQ(request->GetStatus(), cases[i].status);
     EXPECT_EQ(BodyOf(*request), cases[i].body);
@@ -204,6 +197,15 @@ TEST(WebRequest, FiveConnectionsToAHostAtMost) {
   EXPECT_EQ(server.GetMostConnections(), 5);
 }
 
+TEST(WebRequest, TimeOutCoversTheWaitForAConnection) {
+  TestServer server([](const Request&) { return Answer{.body = "all", .holdAfter = 1}; });
+  std::vector<std::shared_ptr<WebRequest>> holding;
+  for (int i = 0; i < 5; ++i) holding.push_back(WebRequest::Send({.url = server.Url("/")}));
+  const auto late = Finish({.url = server.Url("/"), .timeoutSeconds = 1});
+  EXPECT_EQ(late->GetResult(), WebResult::ConnectionError);
+  EXPECT_THAT(*late->GetError(), HasSubstr("within 1 s"));
+}
+
 TEST(WebRequest, EndsWhenAbortedOrDropped) {
   std::latch asked(2);
   TestServer server([&](const Request&) {
@@ -244,14 +246,23 @@ TEST(WebRequest, SinkGetsTheBodyInPieces) {
   EXPECT_EQ(got, "") << "an error page is no data";
   EXPECT_EQ(BodyOf(*request), "page");
 
-  for (const bool failing : {false, true}) {
-    options.url = server.Url("/");
-    options.sink = [&](const uint8_t*, size_t) {
-      if (failing) throw Error("expected");
-      return false;
-    };
-    EXPECT_EQ(Finish(options)->GetResult(), WebResult::DataError);
-  }
+  options.url = server.Url("/");
+  options.sink = [](const uint8_t*, size_t) { return false; };
+  EXPECT_EQ(Finish(options)->GetResult(), WebResult::DataError);
+  options.sink = [](const uint8_t*, size_t) -> bool { throw Error("expected"); };
+  EXPECT_EQ(Finish(options)->GetResult(), WebResult::DataError);
+
+  // The game lets go of a request while it receives.
+  int calls = 0;
+  options.sink = [&](const uint8_t*, size_t) {
+    ++calls;
+    request = nullptr;
+    return true;
+  };
+  request = WebRequest::Send(options);
+  while (request != nullptr) FrameLoop::Step(0.001);
+  FrameLoop::Step(0.001);
+  EXPECT_EQ(calls, 1);
 }
 
 TEST(WebRequest, LocalFiles) {

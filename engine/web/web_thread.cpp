@@ -15,7 +15,6 @@ namespace scenix {
 namespace {
 
 constexpr long kConnectionsPerHost = 5;
-constexpr int kIdleMilliseconds = 60'000;  // a wake-up ends the wait at any time
 
 }  // namespace
 
@@ -77,8 +76,9 @@ void WebThread::Run(std::stop_token stop) {
     int running = 0;
     curl_multi_perform(multi_, &running);
     EndFinished();
+    EndLate();
     DropEnded();
-    curl_multi_poll(multi_, nullptr, 0, reading ? 0 : kIdleMilliseconds, nullptr);
+    if (!reading) Wait();
   }
 }
 
@@ -103,6 +103,29 @@ void WebThread::EndFinished() {
     curl_easy_getinfo(message->easy_handle, CURLINFO_PRIVATE, &transfer);
     transfer->End(message->data.result);
   }
+}
+
+// Not left to libcurl: its clock stands still for a transfer that waits for a connection.
+void WebThread::EndLate() {
+  const auto now = std::chrono::steady_clock::now();
+  for (HttpTransfer& transfer : https_) {
+    WebExchange& exchange = transfer.GetExchange();
+    if (now < exchange.GetDeadline()) continue;
+    exchange.End(WebResult::ConnectionError,
+                 fmt::format("no whole answer within {} s", exchange.GetOptions().timeoutSeconds));
+  }
+}
+
+// Until something arrives, somebody wakes the thread or the next request is late.
+void WebThread::Wait() {
+  using std::chrono::steady_clock;
+  auto until = steady_clock::now() + std::chrono::minutes(1);
+  for (HttpTransfer& transfer : https_) {
+    until = std::min(until, transfer.GetExchange().GetDeadline());
+  }
+  const auto left = std::chrono::ceil<std::chrono::milliseconds>(until - steady_clock::now());
+  const auto milliseconds = static_cast<int>(std::max<int64_t>(left.count(), 0));
+  curl_multi_poll(multi_, nullptr, 0, milliseconds, nullptr);
 }
 
 // Those that reached their end, and those that their callers gave up.

@@ -27,8 +27,10 @@ class WebThread {
 
   void Run(std::stop_token stop);
   void Begin(std::shared_ptr<WebExchange> exchange);
-  void DropEnded();
   void EndFinished();
+  void EndLate();
+  void DropEnded();
+  void Wait();
 
   CURLM* multi_;
   std::list<HttpTransfer> https_;
