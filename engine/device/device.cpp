@@ -12,6 +12,7 @@
 #include "engine/device/scripted_java.h"
 #include "engine/object/json.h"
 #include "engine/object/register.h"
+#include "engine/web/authorities.h"
 
 namespace scenix {
 
@@ -70,6 +71,7 @@ const auto kProfile = Register<DeviceProfile>()
                           .Field<&DeviceProfile::screenDotsPerInch>()
                           .Field<&DeviceProfile::batteryLevel>()
                           .Field<&DeviceProfile::batteryStatus>()
+                          .Field<&DeviceProfile::trustedAuthorities>()
                           .Field<&DeviceProfile::systemProperties>()
                           .Field<&DeviceProfile::java>();
 
@@ -100,6 +102,10 @@ const DeviceProfile& Device::Profile() noexcept {
 
 void Device::SetProfile(DeviceProfile profile) {
   ScriptedJava::Get().SetScript(profile.java);
+  for (const std::string& file : profile.trustedAuthorities) {
+    const Bytes certificate = ReadFile(file);
+    Authorities::Trust({reinterpret_cast<const char*>(certificate.data()), certificate.size()});
+  }
   Get().profile = std::move(profile);
 }
 

@@ -28,6 +28,7 @@ struct DeviceProfile {
   float screenDotsPerInch = 420;
   float batteryLevel = 1;  // 0 to 1, negative: unknown
   int batteryStatus = 2;   // 0 unknown, 1 charging, 2 discharging, 3 not charging, 4 full
+  std::vector<std::string> trustedAuthorities;  // certificate files, for test servers
   ValueMap systemProperties;
   ValueMap java;  // the script of the Java side, see scripted_java.h
 

@@ -16,6 +16,7 @@
 
 #include "engine/base/error.h"
 #include "engine/base/text.h"
+#include "engine/web/authorities.h"
 
 namespace scenix {
 
@@ -25,15 +26,6 @@ struct FreeAddress {
   void operator()(CURLU* address) const noexcept { curl_url_cleanup(address); }
   void operator()(char* text) const noexcept { curl_free(text); }
 };
-struct FreeCertificate {
-  void operator()(X509* certificate) const noexcept { X509_free(certificate); }
-  void operator()(BIO* text) const noexcept { BIO_free(text); }
-};
-using Certificate = std::unique_ptr<X509, FreeCertificate>;
-
-std::mutex authoritiesMutex;
-std::vector<Certificate> authorities;
-
 std::string GetPart(CURLU* address, CURLUPart part) {
   char* text = nullptr;
   curl_url_get(address, part, &text, 0);
@@ -149,27 +141,13 @@ void HttpTransfer::SetBody() {
   if (method != "POST") curl_easy_setopt(GetHandle(), CURLOPT_CUSTOMREQUEST, method.c_str());
 }
 
-void HttpTransfer::TrustAuthority(std::string_view certificate) {
-  const std::unique_ptr<BIO, FreeCertificate> text(
-      BIO_new_mem_buf(certificate.data(), static_cast<int>(certificate.size())));
-  Certificate read(PEM_read_bio_X509(text.get(), nullptr, nullptr, nullptr));
-  if (!read) throw Error("can't trust an authority: its text holds no certificate");
-  std::lock_guard lock(authoritiesMutex);
-  authorities.push_back(std::move(read));
-}
-
+// In place of libcurl's own list, which it would read again and again.
 void HttpTransfer::SetAuthorities() {
-  std::lock_guard lock(authoritiesMutex);
-  if (authorities.empty()) return;
-  // Otherwise all transfers share one store of authorities, and this one would change it.
-  curl_easy_setopt(GetHandle(), CURLOPT_CA_CACHE_TIMEOUT, 0L);
+  curl_easy_setopt(GetHandle(), CURLOPT_CAINFO, nullptr);
+  curl_easy_setopt(GetHandle(), CURLOPT_CAPATH, nullptr);
   curl_easy_setopt(
       GetHandle(), CURLOPT_SSL_CTX_FUNCTION, +[](CURL*, void* context, void*) -> CURLcode {
-        std::lock_guard lock(authoritiesMutex);
-        X509_STORE* store = SSL_CTX_get_cert_store(static_cast<SSL_CTX*>(context));
-        for (const auto& authority : authorities) {
-          X509_STORE_add_cert(store, authority.get());
-        }
+        Authorities::ApplyTo(static_cast<SSL_CTX*>(context));
         return CURLE_OK;
       });
 }

@@ -25,8 +25,6 @@ class HttpTransfer {
   // What libcurl's end of the transfer means to the caller.
   void End(CURLcode code);
 
-  static void TrustAuthority(std::string_view certificate);
-
  private:
   struct Free {
     void operator()(CURL* handle) const noexcept { curl_easy_cleanup(handle); }

@@ -160,8 +160,4 @@ std::string WebRequest::GetText() const {
   return std::string(text);
 }
 
-void WebRequest::TrustAuthority(std::string_view certificate) {
-  HttpTransfer::TrustAuthority(certificate);
-}
-
 }  // namespace scenix

@@ -49,7 +49,8 @@ enum class WebResult {
 
 // One exchange, run in the background by the engine and polled from the main thread. Never fails
 // to start: whatever is wrong with the options is the request's result. Certificates are always
-// checked. At most five connections to a host are open at once; further requests wait for one.
+// checked (authorities.h). At most five connections to a host are open at once; further requests
+// wait for one.
 class WebRequest final : public AsyncOperation {
  public:
   static std::shared_ptr<WebRequest> Send(WebRequestOptions options);
@@ -74,10 +75,6 @@ class WebRequest final : public AsyncOperation {
   const WebHeaders& GetHeaders() const;
   const Bytes& GetBody() const;  // also after an error status; empty while running
   std::string GetText() const;   // the body without a byte-order mark
-
-  // Also trusts the certificates of this authority (PEM text), besides the system's. For test
-  // servers and private networks; call it at start-up.
-  static void TrustAuthority(std::string_view certificate);
 
  private:
   explicit WebRequest(WebRequestOptions options);

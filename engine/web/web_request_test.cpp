@@ -12,6 +12,7 @@
 #include "engine/base/file.h"
 #include "engine/base/test_folder.h"
 #include "engine/frame/frame_loop.h"
+#include "engine/web/authorities.h"
 #include "engine/web/test_server.h"
 #include "engine/web/web_form.h"
 
@@ -167,7 +168,7 @@ TEST(WebRequest, RedirectIsFollowed) {
 }
 
 TEST(WebRequest, CertificateIsCheckedForTheNameThatCounts) {
-  WebRequest::TrustAuthority(TestAuthority::Get().GetCertificate());
+  Authorities::Trust(TestAuthority::Get().GetCertificate());
   TestServer server([](const Request&) { return Answer{.body = "secret"}; }, "game.test");
   const auto named = Finish({.url = server.Url("/", "game.test"), .connectTo = "127.0.0.1"});
   EXPECT_EQ(named->GetText(), "secret");
