@@ -53,6 +53,8 @@ constexpr std::string_view kAndroid = R"json({
   "android.media.MediaScannerConnection": {"methods": {"scanFile": {}}}
 })json";
 
+constexpr size_t kMostRecords = 10'000;  // a game that runs for days tells of every event
+
 const auto kJavaObject = Register<JavaObject>();
 
 std::shared_ptr<JavaObject> ToObject(const Value& value) {
@@ -107,7 +109,7 @@ std::shared_ptr<JavaObject> JavaWorld::GetActivity() {
 }
 
 // An object or a class out of the script.
-class ScriptedJava::Scripted : public JavaObject, public std::enable_shared_from_this<Scripted> {
+class ScriptedJava::Scripted : public JavaObject {
  public:
   Scripted(ScriptedJava& world, std::string_view className, ValueMap fields = {})
       : world_(world), className_(className), fields_(std::move(fields)) {}
@@ -290,17 +292,21 @@ void ScriptedJava::Record(std::string_view what, std::span<const Value> argument
     std::string text = TypeOf(argument);
     if (const auto proxy = std::dynamic_pointer_cast<Proxy>(ToObject(argument))) {
       proxies_[text] = proxy;
+    } else if (const Bytes* bytes = argument.AsBytes()) {
+      text += fmt::format(" of {}", bytes->size());
     } else if (!argument.IsNone() && ToObject(argument) == nullptr) {
       text += ' ' + ToText(argument);
     }
     texts.push_back(std::move(text));
   }
+  if (calls_.size() == kMostRecords) calls_.pop_front();
   calls_.push_back(fmt::format("{}({})", what, Join(texts, ", ")));
 }
 
 std::vector<std::string> ScriptedJava::TakeCalls() {
   std::lock_guard lock(mutex_);
-  return std::exchange(calls_, {});
+  const auto calls = std::exchange(calls_, {});
+  return {calls.begin(), calls.end()};
 }
 
 void ScriptedJava::CallBack(const Call& call, const Value& callback) {

@@ -39,7 +39,7 @@ class ScriptedJava final : public JavaWorld {
  public:
   static ScriptedJava& Get();
 
-  // Forgets all objects, records and calls that are still to come.
+  // Begins anew, without the objects and records of before.
   void SetScript(const ValueMap& script);
 
   // What was called since the last time: `com.example.Sdk.setUser(String Ann, long 5)`.
@@ -84,7 +84,7 @@ class ScriptedJava final : public JavaWorld {
   ValueMap script_;
   std::map<std::string, std::shared_ptr<Scripted>, std::less<>> classes_;
   std::map<std::string, std::shared_ptr<Proxy>, std::less<>> proxies_;
-  std::vector<std::string> calls_;
+  std::deque<std::string> calls_;
 
   std::mutex queueMutex_;  // guards what follows
   std::condition_variable_any queueChanged_;
