@@ -11,7 +11,6 @@
 
 #include <arpa/inet.h>
 #include <fmt/core.h>
-#include <openssl/pem.h>
 #include <openssl/ssl.h>
 
 #include "engine/base/error.h"

@@ -1,9 +1,7 @@
 #include "engine/web/web_request.h"
 
-#include <algorithm>
-#include <exception>
+#include <vector>
 
-#include "engine/base/log.h"
 #include "engine/base/guard.h"
 #include "engine/base/text.h"
 #include "engine/frame/frame_loop.h"

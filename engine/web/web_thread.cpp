@@ -1,11 +1,15 @@
 #include "engine/web/web_thread.h"
 
+#include <algorithm>
+#include <chrono>
+#include <cstdint>
 #include <memory>
 #include <mutex>
 #include <stop_token>
 #include <utility>
 #include <vector>
 
+#include <fmt/core.h>
 #include <signal.h>
 
 #include "engine/base/error.h"
