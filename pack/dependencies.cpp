@@ -55,6 +55,7 @@ Dependencies::Dependencies(const std::vector<SourceBundle>& bundles) : bundles_(
 
 std::vector<uint32_t> Dependencies::Find(const SourceBundle& bundle,
                                          const std::vector<BundleContent>& contents) const {
+  if (!bundle.keyStoreClass.empty()) return {};  // holds plain contents
   std::set<uint32_t> needed;
   for (const BundleContent& content : contents) {
     try {

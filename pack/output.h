@@ -15,4 +15,10 @@ void ClaimOutput(const std::filesystem::path& folder);
 void WriteOutput(const std::filesystem::path& file, std::span<const uint8_t> content);
 void WriteOutput(const std::filesystem::path& file, std::string_view content);
 
+// Makes a zip archive of the files below `folder`. The same files give the same bytes.
+void ArchiveFolder(const std::filesystem::path& folder, const std::filesystem::path& archive);
+
+// Makes a zip archive that holds one file.
+void ArchiveFile(const std::filesystem::path& file, const std::filesystem::path& archive);
+
 }  // namespace scenix::pack

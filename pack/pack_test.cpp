@@ -18,6 +18,7 @@
 #include "engine/asset/asset.h"
 #include "engine/asset/bundle_file.h"
 #include "engine/asset/bundle_manifest.h"
+#include "engine/asset/package_reader.h"
 #include "engine/base/error.h"
 #include "engine/base/file.h"
 #include "engine/base/test_folder.h"
@@ -66,6 +67,10 @@ TEST_F(PackTest, MakesBundlesOfFoldersAndOfSingleFiles) {
               ElementsAre("text main", "text ui/shop.v2"));
   EXPECT_THAT(KindsAndNames(*Open("package/AssetBundles/Android/art/sound/5.mp3")),
               ElementsAre("text 5"));
+  PackageReader::SetUp(output_ / "package.zip");
+  const auto archived = BundleFile::Open(
+      ByteSource::Open(PackageReader::GetRoot() + "/AssetBundles/Android/art/sound/5.mp3"));
+  EXPECT_THAT(KindsAndNames(*archived), ElementsAre("text 5"));
   const auto file = Open("package/AssetBundles/Android/Android");
   const BundleManifest manifest(BundleManifest::Unpack(file->Read(file->GetEntries().at(0))));
   EXPECT_THAT(manifest.GetAllBundles(), ElementsAre("art/hero.hd", "art/sound/5.mp3", "scripts"));
@@ -104,6 +109,20 @@ TEST_F(PackTest, FindsDependenciesInTemplates) {
   } catch (const Error& error) {
     EXPECT_STREQ(error.what(), "bundle ui: second refers to common:frame2, which is no asset");
   }
+}
+
+TEST_F(PackTest, AFolderOfFilesCanBecomeOneKeyStore) {
+  Add("bundles/exec_pb_0.asset/bundle.json", R"({"class": "Druv.Common.ResKey"})");
+  Add("bundles/exec_pb_0.asset/a_pb_bin.bytes", "\xFF\x01");
+  Add("bundles/exec_pb_0.asset/b.lua", "return 1");
+  Run();
+  const auto file = Open("server/resource/1/exec_pb_0.asset");
+  EXPECT_THAT(KindsAndNames(*file), ElementsAre("data exec_pb_0"));
+  const Bytes text = file->Read(file->GetEntries()[0]);
+  const Value stored = ParseJson({reinterpret_cast<const char*>(text.data()), text.size()});
+  EXPECT_EQ(WriteJson(stored["fields"]["keys"]),
+            R"([{"key":"a_pb_bin","value":[255,1]},{"key":"b","value":"return 1"}])");
+  EXPECT_EQ(FromValue<Bytes>(stored["fields"]["keys"][0]["value"]), Bytes({255, 1}));
 }
 
 TEST_F(PackTest, ListsEveryBundleWithItsChecksums) {

@@ -42,10 +42,12 @@ class Packer {
     WriteOutput(shipped_ / "files2.txt", ListText(list_));
     WriteOutput(resource_ / "files.txt", ListText(list_));
     WriteOutput(resource_ / "files2.txt", ListText(list_));
+    ArchiveFile(resource_ / "files2.txt", resource_ / "files2.bytes");
     WriteUpdateFiles();
     for (const fs::path& path : ListFiles(source_ / "package")) {
       WriteOutput(package_ / path.lexically_relative(source_ / "package"), ReadFile(path));
     }
+    ArchiveFolder(package_, package_.string() + ".zip");
   }
 
  private:

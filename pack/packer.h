@@ -15,8 +15,9 @@ namespace scenix::pack {
 //   package/       files that ship as they are
 //   update.json    what the update file holds beside the addresses
 //
-// into two folders: `output`/package, which ships with the application, and `output`/server, which
-// a web server serves at each of the addresses `servers`. The same sources give the same bytes.
+// into `output`/package, which ships with the application, also as one archive,
+// `output`/package.zip, and into `output`/server, which a web server serves at each of the
+// addresses `servers`. The same sources give the same bytes.
 //
 // Throws Error naming the source that is wrong. `output` must be new, or of an earlier call.
 void Pack(const std::filesystem::path& source, const std::filesystem::path& output,

@@ -9,7 +9,7 @@
 #include "core/crypto/algorithm_utils.h"
 #include "engine/base/error.h"
 #include "engine/base/text.h"
-#include "engine/object/json.h"
+#include "pack/key_store.h"
 
 namespace scenix::pack {
 
@@ -17,17 +17,6 @@ namespace {
 
 using Druv::Common::Aes;
 using Druv::Common::AlgorithmUtils;
-
-// A stored data asset of named values.
-BundleContent KeyStore(std::string name, const char* type, const ValueMap& values) {
-  ValueList keys;
-  for (const auto& [key, value] : values) {
-    keys.push_back(ValueMap{{"key", key}, {"value", ToText(value)}});
-  }
-  const std::string text =
-      WriteJson(ValueMap{{"class", type}, {"fields", ValueMap{{"keys", std::move(keys)}}}});
-  return {std::string(asset_kind::kData), std::move(name), Bytes(text.begin(), text.end())};
-}
 
 }  // namespace
 
@@ -70,12 +59,13 @@ std::string ShippedName(const std::string& fileName, const Settings& settings) {
 
 std::vector<BundleContent> ShippingResources(const Settings& settings) {
   std::vector<BundleContent> resources;
-  resources.push_back(KeyStore("bconfig", "Druv.Common.ResKey",
-                               {{"worker", settings.worker},
-                                {"abBaseOffset", settings.abBaseOffset},
-                                {"abNameMod", settings.abNameMod}}));
+  resources.push_back(MakeKeyStore("bconfig", "Druv.Common.ResKey",
+                                   {{"worker", ToText(settings.worker)},
+                                    {"abBaseOffset", ToText(settings.abBaseOffset)},
+                                    {"abNameMod", ToText(settings.abNameMod)}}));
   if (!settings.storedNames.Empty()) {
-    resources.push_back(KeyStore("garbleABPath", "Druv.Common.ABPathKey", settings.storedNames));
+    resources.push_back(
+        MakeKeyStore("garbleABPath", "Druv.Common.ABPathKey", settings.storedNames));
   }
   return resources;
 }

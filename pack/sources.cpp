@@ -5,6 +5,8 @@
 
 #include "engine/base/error.h"
 #include "engine/base/file.h"
+#include "engine/base/text.h"
+#include "pack/key_store.h"
 #include "pack/settings.h"
 
 namespace scenix::pack {
@@ -32,6 +34,12 @@ std::string_view TakeKind(std::string& name) {
   return isPicture(".png") || isPicture(".jpg") ? asset_kind::kTexture : asset_kind::kText;
 }
 
+Value TextOrBytes(Bytes content) {
+  std::string text(content.begin(), content.end());
+  if (FromUtf16(ToUtf16(text)) == text) return Value(std::move(text));
+  return Value(std::move(content));
+}
+
 SourceFile ReadName(const fs::path& root, const fs::path& folder, const fs::path& path) {
   SourceFile file{path, {}, path.lexically_relative(folder).string()};
   file.kind = TakeKind(file.name);
@@ -48,8 +56,12 @@ SourceBundle ReadFolder(const fs::path& root, const fs::path& folder) {
   SourceBundle bundle{folder.lexically_relative(root).string(), {}, false};
   const fs::path description = folder / kDescription;
   for (const auto& [key, value] : ReadMap(description)) {
-    if (key != "variant") throw Error(description.string() + ": unknown entry " + key);
-    bundle.isVariant = value.ToBool();
+    if (key == "variant")
+      bundle.isVariant = value.ToBool();
+    else if (key == "class")
+      bundle.keyStoreClass = ToText(value);
+    else
+      throw Error(description.string() + ": unknown entry " + key);
   }
   for (const fs::path& path : ListFiles(folder)) {
     if (path != description) bundle.files.push_back(ReadName(root, folder, path));
@@ -76,6 +88,11 @@ void FindBelow(const fs::path& root, const fs::path& folder, std::vector<SourceB
 }  // namespace
 
 std::vector<BundleContent> SourceBundle::Read() const {
+  if (!keyStoreClass.empty()) {
+    ValueMap values;
+    for (const SourceFile& file : files) values.Set(file.name, TextOrBytes(ReadFile(file.path)));
+    return {MakeKeyStore(fs::path(name).stem().string(), keyStoreClass, values)};
+  }
   std::vector<BundleContent> contents;
   for (const SourceFile& file : files) {
     contents.push_back({file.kind, file.name, ReadFile(file.path)});

@@ -28,6 +28,7 @@ struct SourceBundle {
   std::string name;
   std::vector<SourceFile> files;
   bool isVariant = false;
+  std::string keyStoreClass = {};
 };
 
 // The regular files below a folder, in the order of their names, whatever the file system's.
@@ -38,7 +39,10 @@ std::vector<SourceFile> FindResources(const std::filesystem::path& folder);
 
 // The bundles that a folder holds, in the order of their names. A folder with a "bundle.json" is a
 // bundle named by its path, with all files below it; a file outside of such a folder is one by
-// itself. "bundle.json" is {} or {"variant": true}: what follows the last "." is then a variant.
+// itself. "bundle.json" is {} or has
+//   "variant": true    what follows the last "." of the bundle's name is a variant
+//   "class": "..."     the files become one data asset of this class, which lists their contents by
+//                      name in "keys"
 std::vector<SourceBundle> FindBundles(const std::filesystem::path& folder);
 
 }  // namespace scenix::pack

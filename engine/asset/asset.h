@@ -48,6 +48,10 @@ class Resources {
   // damaged.
   static void Open(std::shared_ptr<const ByteSource> container);
   static void Close();
+
+  // Gives memory that nothing uses back to the system. No asset ends by this: a field, a script or
+  // a map may still lead to it, and only its holders know. Unload its bundle, or destroy it.
+  static void ReleaseUnused();
 };
 
 }  // namespace scenix

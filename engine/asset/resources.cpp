@@ -9,6 +9,8 @@
 #include <utility>
 #include <vector>
 
+#include <malloc.h>
+
 #include "engine/asset/asset.h"
 #include "engine/asset/asset_store.h"
 #include "engine/scene/scenes.h"
@@ -52,6 +54,10 @@ void Resources::Close() {
   store->EndAll();
   places.clear();
   store.reset();
+}
+
+void Resources::ReleaseUnused() {
+  ::malloc_trim(0);
 }
 
 }  // namespace scenix

@@ -122,7 +122,12 @@ struct ValueCast<Bytes> {
     if (const Bytes* bytes = value.AsBytes()) return *bytes;
     if (const std::string* text = value.AsText()) return Bytes(text->begin(), text->end());
     if (value.IsNone()) return {};
-    ThrowWrongValue("bytes", value);
+    const ValueList* numbers = value.AsList();  // as JSON has them
+    if (numbers == nullptr) ThrowWrongValue("bytes", value);
+    Bytes bytes;
+    bytes.reserve(numbers->size());
+    for (const Value& number : *numbers) bytes.push_back(FromValue<uint8_t>(number));
+    return bytes;
   }
 };
 
