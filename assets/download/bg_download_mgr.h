@@ -1,0 +1,113 @@
+#pragma once
+
+#include <atomic>
+#include <memory>
+#include <string>
+#include <vector>
+
+#include "assets/download/bundle_catalog.h"
+#include "assets/download/file_stream.h"
+#include "assets/download/task.h"
+#include "core/runtime/safe_dictionary.h"
+#include "core/runtime/static_cleanup.h"
+#include "engine/base/event.h"
+
+namespace Druv::Base {
+
+// Fetches bundles, and any address, into their final place while the game runs. A file that is
+// partly there is resumed; a finished one is checked against its list's size and CRC-32 before
+// anybody hears of it. Every download ends with one event. It never tries again by itself.
+//
+// Requests, cancelling and the events belong to the main thread; what the transfers report comes
+// from their threads.
+class BgDownloadMgr : public DownloadHandler,
+                      public IStaticCleanup,
+                      public std::enable_shared_from_this<BgDownloadMgr> {
+ public:
+  // One download. The thread that carries it writes Length and Offset; the rest stays as it is.
+  struct DownloadData {
+    uint32_t Taskid = 0;
+    int64_t Crc = 0;  // CRC-32 of the whole file; 0: unchecked
+    std::string Url;
+    std::string FullPath;
+    std::atomic<int64_t> Length = 0;  // of the whole file as the server tells it; 0 until it does
+    int64_t recLength = -1;           // of the whole file as its list tells it; below 1: unchecked
+    std::atomic<int64_t> Offset = 0;  // the file's length before, and what was written since
+    std::string AbName;               // what the events call it
+    std::shared_ptr<FileStream> DataFs;
+    std::shared_ptr<Task> mTask;    // for Start
+    bool IsSaveCachingHash = true;  // enter it into the caching list once it is checked
+
+    void Start();  // puts a prepared download into the queue
+    int64_t GetLength() const;
+    int64_t GetOffset() const;
+  };
+
+  static std::shared_ptr<BgDownloadMgr> Instance();
+  void Start();
+
+  // Prepares the download of a bundle of the remote list. Null when there is nothing to fetch.
+  std::shared_ptr<DownloadData> RequestObj(const std::string& assetbundleName, bool forceRemote);
+  // The same and starts it, unless it is on its way already.
+  void Request(const std::string& assetbundleName);
+  // Downloads a bundle of the given list to `savePath`, which is also what the events call it.
+  void RequestWithSavePath(const std::string& savePath, const std::string& abName,
+                           const std::string& downloadUrl,
+                           const std::shared_ptr<BundleList>& hashRemote, bool isSaveCachingHash);
+  // Prepares the download of an address, which is also its name. Nothing checks the content.
+  std::shared_ptr<DownloadData> RequestUrl(const std::string& url, const std::string& fullPath);
+
+  uint32_t GetTask(const std::string& abName) const;  // 0: none
+  void CancleTask(const std::string& abName);
+  void Dispose();
+  void ClearHttpSocketRepeatPool();
+
+  using ProgressHandler = scenix::Delegate<void(int curNum, int totalNum)>;
+  using ErrorHandler = scenix::Delegate<void(const std::string& abname, const std::string& url,
+                                             int errcode, const std::string& errorDes)>;
+  using NameHandler = scenix::Delegate<void(const std::string& abname)>;
+  void RegisterLoadingProgressChangedHandler(const ProgressHandler& handler);
+  void UnRegisterLoadingProgressChangedHandler(const ProgressHandler& handler);
+  void RegisterDownloadErrorHandler(const ErrorHandler& handler);
+  void UnRegisterDownloadErrorHandler(const ErrorHandler& handler);
+  void RegisterDownloadFinishHandler(const NameHandler& handler);
+  void UnRegisterDownloadFinishHandler(const NameHandler& handler);
+  void RegisterDownloadCancleHandler(const NameHandler& handler);
+  void UnRegisterDownloadCancleHandler(const NameHandler& handler);
+
+  void OnDataStream(Task& task, const uint8_t* data, int length) override;
+  void OnFinished(Task& task) override;
+  void OnError(Task& task, int errorcode, const std::string& errordesc) override;
+
+  void CleanupStaticVariables() override;
+  int GetCleanupPriority() override { return 300; }
+  std::string GetCleanupTargetName() override { return "BgDownloadMgr"; }
+
+  // Fetches bundles over plain HTTP although their address says https.
+  static bool useHttp;
+  int totalNum = 0;  // for scripts
+
+ private:
+  using Data = std::shared_ptr<DownloadData>;
+  enum class Ending { Keep, DeleteFile };
+
+  Data Prepare(const std::string& name, const std::string& label, const std::string& url,
+               const std::string& path, const std::shared_ptr<FileStream>& stream);
+  static void BeginFile(const Task& task, DownloadData& data);
+  static std::string FindFault(const Task& task, DownloadData& data);
+  bool End(const DownloadData& data, Ending ending);
+  void Withdraw();
+
+  static std::shared_ptr<BgDownloadMgr> instance;
+  static scenix::Event<int, int> OnDownloadProgressChanged;
+  static scenix::Event<const std::string&, const std::string&, int, const std::string&>
+      OnDownloadTaskError;
+  static scenix::Event<const std::string&> OnDownloadTaskFinish;
+  static scenix::Event<const std::string&> OnDownloadTaskCancle;
+
+  Common::SafeDictionary<uint32_t, Data> taskList{100};
+  Common::SafeDictionary<std::string, bool> downloadList;
+  Common::SafeDictionary<std::string, uint32_t> taskIDList;
+};
+
+}  // namespace Druv::Base

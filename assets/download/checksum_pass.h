@@ -1,0 +1,39 @@
+#pragma once
+
+#include <functional>
+#include <stop_token>
+#include <string>
+#include <vector>
+
+#include "assets/download/bundle_catalog.h"
+
+namespace Druv::Base {
+
+// One walk over cached bundles: files that are what the remote list says enter the caching list,
+// others are deleted unless somebody holds them.
+class ChecksumPass {
+ public:
+  std::string prefix;             // for the log
+  bool saveWhileRunning = false;  // the caching list
+  std::function<std::string(const std::string& name)> pathOf;
+  std::function<void()> onFailure;
+  std::stop_token stop;
+
+  // False when it was stopped before its end.
+  bool Run(const std::vector<std::string>& names);
+
+ private:
+  void Check(const std::string& name);
+  bool IsIntact(const std::string& path, const std::string& name) const;
+  void Enter(const std::string& name);
+  void Report(int64_t milliseconds) const;
+
+  std::shared_ptr<BundleCatalog> catalog_;
+  std::shared_ptr<BundleList> remote_;
+  std::shared_ptr<BundleList> caching_;
+  int delCount_ = 0;
+  int dealCount_ = 0;
+  int breakCount_ = 0;
+};
+
+}  // namespace Druv::Base

@@ -1,0 +1,125 @@
+#include "assets/download/http_download.h"
+
+#include "assets/download/http_thread_a.h"
+#include "engine/object/register.h"
+
+namespace Druv::Base {
+
+namespace {
+
+// Ends a queue's threads for a restart.
+class QueueCleanup : public IStaticCleanup {
+ public:
+  QueueCleanup(std::shared_ptr<TaskQueue> queue, std::shared_ptr<IHttpThread> threads)
+      : queue_(std::move(queue)), threads_(std::move(threads)) {}
+
+  void CleanupStaticVariables() override {
+    threads_->Stop();
+    queue_->Clear();
+    HttpDownload::isHttpRepeatUse = false;
+    DownloadMgr::ClearInstance();
+  }
+  int GetCleanupPriority() override { return 300; }
+  std::string GetCleanupTargetName() override { return "HttpDownload"; }
+
+ private:
+  const std::shared_ptr<TaskQueue> queue_;
+  const std::shared_ptr<IHttpThread> threads_;
+};
+
+std::shared_ptr<HttpDownload> downloads;
+
+}  // namespace
+
+std::atomic<bool> HttpDownload::isHttpRepeatUse = false;
+
+HttpDownload::HttpDownload(bool bAsync) : m_queue(std::make_shared<TaskQueue>()) {
+  if (bAsync) {
+    m_ThreadMgr = std::make_shared<HttpThreadA>();
+  } else {
+    m_ThreadMgr = std::make_shared<HttpThread>();
+  }
+  m_ThreadMgr->Start(m_queue);
+  m_cleanup = std::make_shared<QueueCleanup>(m_queue, m_ThreadMgr);
+  StaticVariableCleanupManager::RegisterCleanupTarget(m_cleanup);
+}
+
+HttpDownload::~HttpDownload() {
+  HttpDownload::Dispose();
+}
+
+std::shared_ptr<Task> HttpDownload::ReqTask(const std::string& url, const std::string& path,
+                                            std::shared_ptr<DownloadHandler> handler,
+                                            int64_t startPos, int64_t endPos) {
+  auto task = std::make_shared<Task>();
+  task->ID = ++m_ID;
+  task->Url = url;
+  task->Path = path;
+  task->Handler = std::move(handler);
+  task->StartPos = startPos;
+  task->EndPos = endPos;
+  return task;
+}
+
+uint32_t HttpDownload::Request(std::shared_ptr<Task> task) {
+  PrintReq("RequestTask", task->Url);
+  const uint32_t id = task->ID;
+  m_queue->Add(std::move(task));
+  m_ThreadMgr->SetEvent();
+  return id;
+}
+
+uint32_t HttpDownload::Request(const std::string& url, const std::string& path,
+                               std::shared_ptr<DownloadHandler> handler, int64_t startPos,
+                               int64_t endPos) {
+  return Request(ReqTask(url, path, std::move(handler), startPos, endPos));
+}
+
+std::shared_ptr<Task> HttpDownload::GetTask() {
+  return m_queue->GetTask();
+}
+
+void HttpDownload::CancelRequest(uint32_t id) {
+  m_queue->CancelRequest(id);
+}
+
+void HttpDownload::RemoveTask(uint32_t id) {
+  m_queue->RemoveTask(id);
+}
+
+void HttpDownload::Dispose() {
+  m_ThreadMgr->Stop();
+  StaticVariableCleanupManager::UnregisterCleanupTarget(m_cleanup.get());
+}
+
+void HttpDownload::PrintReq(const std::string&, const std::string&) const {}
+
+std::shared_ptr<HttpDownload> DownloadMgr::Instance() {
+  if (!downloads) downloads = std::make_shared<HttpDownload>(false);
+  return downloads;
+}
+
+void DownloadMgr::ClearInstance() {
+  downloads.reset();
+}
+
+namespace {
+
+using Queue = HttpDownload;
+const auto kQueue =
+    scenix::Register<Queue>()
+        .Property<+[] { return Queue::isHttpRepeatUse.load(); },
+                  +[](bool on) { Queue::isHttpRepeatUse = on; }>("isHttpRepeatUse")
+        .Constructor<bool>()
+        .Method<scenix::Overload<uint32_t(std::shared_ptr<Task>)>(&Queue::Request)>()
+        .Method<&Queue::GetTask>()
+        .Method<&Queue::CancelRequest>()
+        .Method<&Queue::RemoveTask>()
+        .Method<&Queue::Dispose>();
+const auto kManager = scenix::Register<DownloadMgr>()
+                          .Property<&DownloadMgr::Instance>("Instance")
+                          .Method<&DownloadMgr::ClearInstance>();
+
+}  // namespace
+
+}  // namespace Druv::Base

@@ -1,0 +1,53 @@
+#pragma once
+
+#include <atomic>
+#include <memory>
+#include <string>
+
+#include "assets/download/http_thread.h"
+#include "core/runtime/static_cleanup.h"
+
+namespace Druv::Base {
+
+// The queue of downloads. Tasks are carried in the order of their requests, five at a time, and
+// report to their handler from the carrying thread. Requests come from the main thread; cancelling
+// and removing may come from any.
+class HttpDownload {
+ public:
+  explicit HttpDownload(bool bAsync);
+  ~HttpDownload();
+
+  // Makes a task without queueing it. `endPos` below `startPos`: to the file's end.
+  std::shared_ptr<Task> ReqTask(const std::string& url, const std::string& path,
+                                std::shared_ptr<DownloadHandler> handler, int64_t startPos,
+                                int64_t endPos);
+  uint32_t Request(std::shared_ptr<Task> task);
+  uint32_t Request(const std::string& url, const std::string& path,
+                   std::shared_ptr<DownloadHandler> handler, int64_t startPos, int64_t endPos);
+
+  std::shared_ptr<Task> GetTask();
+  void CancelRequest(uint32_t id);
+  void RemoveTask(uint32_t id);
+  void Dispose();
+  void PrintReq(const std::string& mark, const std::string& url) const;
+
+  // Keeps plain HTTP connections open for the next transfer to the same host.
+  static std::atomic<bool> isHttpRepeatUse;
+
+ private:
+  void Enqueue(std::shared_ptr<Task> task);
+
+  std::shared_ptr<TaskQueue> m_queue;
+  std::shared_ptr<IHttpThread> m_ThreadMgr;
+  std::shared_ptr<IStaticCleanup> m_cleanup;
+  uint32_t m_ID = 0;
+};
+
+// Holds the client's one queue, made on first use.
+class DownloadMgr {
+ public:
+  static std::shared_ptr<HttpDownload> Instance();
+  static void ClearInstance();
+};
+
+}  // namespace Druv::Base

@@ -1,0 +1,58 @@
+#pragma once
+
+#include <array>
+#include <atomic>
+#include <memory>
+
+#include "assets/download/signals.h"
+#include "assets/download/socket_poller.h"
+#include "assets/download/task_queue.h"
+#include "assets/download/web_req_code.h"
+
+namespace Druv::Base {
+
+// The threads that carry a queue's tasks. Made with make_shared, started once and stopped for good.
+class IHttpThread {
+ public:
+  virtual ~IHttpThread() = default;
+  virtual void Start(std::shared_ptr<TaskQueue> queue) = 0;
+  // Breaks off every transfer and wakes whoever waits; the threads then end by themselves.
+  virtual void Stop() = 0;
+  virtual bool IsRunning() const = 0;
+  virtual void SetEvent() = 0;  // there is a new task
+  virtual void Run(TaskQueue& queue) = 0;
+};
+
+// The normal mode: five threads, each with one blocking transfer at a time.
+class HttpThread : public IHttpThread, public std::enable_shared_from_this<HttpThread> {
+ public:
+  void Start(std::shared_ptr<TaskQueue> queue) override;
+  void Stop() override;
+  bool IsRunning() const override;
+  void SetEvent() override;
+  void Run(TaskQueue& queue) override;
+
+  static constexpr int m_threadNum = 5;
+
+ private:
+  static constexpr size_t kBufferSize = 102400;
+  struct Buffers {
+    std::array<uint8_t, kBufferSize> body;
+    std::array<uint8_t, kBufferSize> head;
+  };
+  struct Outcome {
+    WEB_REQ_CODE code;
+    std::string text;
+  };
+
+  void Carry(Task& task, Buffers& buffers);
+  void Do(Task& task, Buffers& buffers);
+  Outcome Transfer(class HttpRequest& request, Task& task, Buffers& buffers);
+  Outcome Receive(class HttpRequest& request, Task& task, Buffers& buffers);
+
+  SocketPoller m_poller;
+  Signals m_autoResetEvent{1};
+  std::atomic<int> m_running = 0;
+};
+
+}  // namespace Druv::Base

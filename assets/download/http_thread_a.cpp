@@ -1,0 +1,63 @@
+#include "assets/download/http_thread_a.h"
+
+#include "assets/download/background_thread.h"
+
+namespace Druv::Base {
+
+// The task that the slot carried before stays known until then. False when there is none waiting.
+bool HttpThreadA::Slot::TakeTask(TaskQueue& queue) {
+  queue.RemoveTask(taskId);
+  std::shared_ptr<Task> task = queue.GetTask();
+  if (!task) return false;
+  taskId = task->ID;
+  request->AsyncHttpDownload(std::move(task));
+  return true;
+}
+
+void HttpThreadA::Start(std::shared_ptr<TaskQueue> queue) {
+  m_isRunning = true;
+  BackgroundThread::Start([self = shared_from_this(), queue] {
+    self->Run(*queue);
+    self->m_isRunning = false;
+  });
+}
+
+void HttpThreadA::Stop() {
+  m_poller.Stop();
+  SetEvent();
+}
+
+bool HttpThreadA::IsStoped() const {
+  return m_poller.IsStopped();
+}
+
+bool HttpThreadA::IsRunning() const {
+  return m_isRunning;
+}
+
+void HttpThreadA::SetEvent() {
+  m_autoResetEvent.Set(kNewTask);
+}
+
+void HttpThreadA::Run(TaskQueue& queue) {
+  for (int i = 0; i < m_nAsyncNum; ++i) {
+    m_slots[static_cast<size_t>(i)].request = std::make_unique<HttpRequestA>(
+        m_poller, [this, i] { m_autoResetEvent.Set(kNewTask + 1 + i); });
+  }
+  while (!IsStoped()) {
+    const int event = m_autoResetEvent.WaitAny();
+    if (IsStoped()) break;
+    if (event == kNewTask) {
+      for (Slot& slot : m_slots) {
+        if (!slot.request->IsRunning() && !slot.TakeTask(queue)) break;
+      }
+    } else {
+      Slot& slot = m_slots[static_cast<size_t>(event - kNewTask - 1)];
+      if (!slot.request->IsRunning()) slot.TakeTask(queue);
+    }
+  }
+  const auto isRunning = [](const Slot& slot) { return slot.request->IsRunning(); };
+  while (std::any_of(m_slots.begin(), m_slots.end(), isRunning)) m_autoResetEvent.WaitAny();
+}
+
+}  // namespace Druv::Base

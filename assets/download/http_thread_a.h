@@ -1,0 +1,40 @@
+#pragma once
+
+#include <array>
+#include <atomic>
+#include <memory>
+
+#include "assets/download/http_request_a.h"
+#include "assets/download/http_thread.h"
+
+namespace Druv::Base {
+
+// The asynchronous mode: one thread hands the tasks to five slots, a second one moves all their
+// bytes and calls their handlers.
+class HttpThreadA : public IHttpThread, public std::enable_shared_from_this<HttpThreadA> {
+ public:
+  void Start(std::shared_ptr<TaskQueue> queue) override;
+  void Stop() override;
+  bool IsStoped() const;
+  bool IsRunning() const override;
+  void SetEvent() override;
+  void Run(TaskQueue& queue) override;
+
+  static constexpr int m_nAsyncNum = 5;
+
+ private:
+  static constexpr int kNewTask = 0;  // the signals above it are the slots'
+
+  struct Slot {
+    std::unique_ptr<HttpRequestA> request;
+    uint32_t taskId = 0;
+    bool TakeTask(TaskQueue& queue);
+  };
+
+  std::array<Slot, m_nAsyncNum> m_slots;
+  SocketPoller m_poller;  // its thread uses the slots, so it has to end before them
+  Signals m_autoResetEvent{1};
+  std::atomic<bool> m_isRunning = false;
+};
+
+}  // namespace Druv::Base

@@ -1,0 +1,117 @@
+#include "assets/download/socket_poller.h"
+
+#include <cerrno>
+
+#include <poll.h>
+#include <sys/eventfd.h>
+#include <unistd.h>
+
+#include "engine/base/error.h"
+
+namespace Druv::Base {
+
+WakeUp::WakeUp() : fd_(eventfd(0, EFD_CLOEXEC | EFD_NONBLOCK)) {
+  if (fd_ < 0) throw scenix::Error(fmt::format("can't make an event: {}", std::strerror(errno)));
+}
+
+WakeUp::~WakeUp() {
+  close(fd_);
+}
+
+void WakeUp::Raise() noexcept {
+  eventfd_write(fd_, 1);
+}
+
+void WakeUp::Lower() noexcept {
+  eventfd_t count;
+  eventfd_read(fd_, &count);
+}
+
+SocketWait WakeUp::Wait() const noexcept {
+  return {fd_, POLLIN};
+}
+
+SocketPoller::~SocketPoller() {
+  Stop();
+  {
+    std::lock_guard lock(mutex_);
+    isEnding_ = true;
+  }
+  added_.Raise();
+  if (thread_.joinable()) thread_.join();
+}
+
+bool SocketPoller::Wait(SocketWait wait, int seconds) {
+  const auto end = Clock::now() + std::chrono::seconds(seconds);
+  pollfd fds[] = {{wait.fd, wait.events, 0}, {stopped_.Wait().fd, POLLIN, 0}};
+  for (;;) {
+    const auto left = std::chrono::ceil<std::chrono::milliseconds>(end - Clock::now()).count();
+    const int ready = poll(fds, 2, static_cast<int>(std::max<int64_t>(left, 0)));
+    if (fds[1].revents != 0) throw scenix::Error("the download was stopped");
+    if (ready >= 0) return ready > 0;
+    if (errno != EINTR) throw scenix::Error(fmt::format("can't poll: {}", std::strerror(errno)));
+  }
+}
+
+void SocketPoller::When(SocketWait wait, int seconds, Continuation next) {
+  {
+    std::lock_guard lock(mutex_);
+    arrived_.push_back({wait, Clock::now() + std::chrono::seconds(seconds), std::move(next)});
+    if (!thread_.joinable()) thread_ = std::thread(&SocketPoller::Run, this);
+  }
+  added_.Raise();
+}
+
+void SocketPoller::Stop() noexcept {
+  isStopped_ = true;
+  stopped_.Raise();
+  added_.Raise();
+}
+
+void SocketPoller::Run() {
+  std::vector<Pending> pending;
+  for (;;) {
+    {
+      std::lock_guard lock(mutex_);
+      std::move(arrived_.begin(), arrived_.end(), std::back_inserter(pending));
+      arrived_.clear();
+      if (isEnding_ && pending.empty()) return;
+    }
+    PollOnce(pending);
+  }
+}
+
+void SocketPoller::PollOnce(std::vector<Pending>& pending) {
+  std::vector<pollfd> fds = {{added_.Wait().fd, POLLIN, 0}};
+  auto end = Clock::time_point::max();
+  for (const Pending& one : pending) {
+    fds.push_back({one.wait.fd, one.wait.events, 0});  // poll() skips a descriptor below 0
+    end = std::min(end, one.wait && !isStopped_ ? one.end : Clock::time_point::min());
+  }
+  int timeout = -1;
+  if (end != Clock::time_point::max()) {
+    const auto now = Clock::now();
+    timeout =
+        end <= now
+            ? 0
+            : static_cast<int>(std::chrono::ceil<std::chrono::milliseconds>(end - now).count());
+  }
+  poll(fds.data(), fds.size(), timeout);
+  if (fds[0].revents != 0) added_.Lower();
+
+  std::vector<std::pair<Continuation, bool>> over;
+  std::vector<Pending> left;
+  const auto now = Clock::now();
+  for (size_t i = 0; i < pending.size(); ++i) {
+    const bool isReady = !pending[i].wait || fds[i + 1].revents != 0;
+    if (isReady || isStopped_ || pending[i].end <= now) {
+      over.emplace_back(std::move(pending[i].next), isReady);
+    } else {
+      left.push_back(std::move(pending[i]));
+    }
+  }
+  pending = std::move(left);
+  for (const auto& [next, isReady] : over) next(isReady);
+}
+
+}  // namespace Druv::Base

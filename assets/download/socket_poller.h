@@ -1,0 +1,75 @@
+#pragma once
+
+#include <atomic>
+#include <chrono>
+#include <functional>
+#include <mutex>
+#include <thread>
+#include <vector>
+
+namespace Druv::Base {
+
+// What an unfinished step on a connection waits for. Tests false when the step is finished.
+struct SocketWait {
+  int fd = -1;
+  short events = 0;  // as poll() knows them
+  explicit operator bool() const noexcept { return fd >= 0; }
+};
+
+// A descriptor that turns readable when it is raised.
+class WakeUp {
+ public:
+  WakeUp();
+  ~WakeUp();
+  WakeUp(const WakeUp&) = delete;
+  WakeUp& operator=(const WakeUp&) = delete;
+
+  void Raise() noexcept;
+  void Lower() noexcept;
+  SocketWait Wait() const noexcept;
+
+ private:
+  int fd_;
+};
+
+// Waits for sockets on behalf of the transfers of one download queue. Any thread.
+class SocketPoller {
+ public:
+  using Continuation = std::function<void(bool inTime)>;
+
+  SocketPoller() = default;
+  ~SocketPoller();
+
+  // Blocks until `wait` is over. False when that took longer than `seconds`. Throws Error once the
+  // poller is stopped.
+  bool Wait(SocketWait wait, int seconds);
+
+  // Calls `next` on the poller's own thread once `wait` is over, the time is up or the poller is
+  // stopped; at once for a wait that is over already. Never inside the call.
+  void When(SocketWait wait, int seconds, Continuation next);
+
+  // Ends every wait, present and future.
+  void Stop() noexcept;
+  bool IsStopped() const noexcept { return isStopped_; }
+
+ private:
+  using Clock = std::chrono::steady_clock;
+  struct Pending {
+    SocketWait wait;
+    Clock::time_point end;
+    Continuation next;
+  };
+
+  void Run();
+  void PollOnce(std::vector<Pending>& pending);
+
+  std::atomic<bool> isStopped_ = false;
+  WakeUp stopped_;  // raised for good by Stop
+  WakeUp added_;
+  std::mutex mutex_;
+  std::vector<Pending> arrived_;  // guarded by mutex_
+  std::thread thread_;            // guarded by mutex_; started by the first When
+  bool isEnding_ = false;         // guarded by mutex_
+};
+
+}  // namespace Druv::Base

@@ -1,0 +1,41 @@
+#include "assets/download/task.h"
+
+#include "engine/object/register.h"
+
+namespace Druv::Base {
+
+int64_t Task::GetSize() const {
+  return Size;
+}
+
+int64_t Task::GetLength() const {
+  return Length;
+}
+
+int64_t Task::GetStartPos() const {
+  return StartPos;
+}
+
+TASK_STATE Task::GetState() const {
+  return State;
+}
+
+namespace {
+
+const auto kTask = scenix::Register<Task>()
+                       .Field<&Task::ID>()
+                       .Field<&Task::Url>()
+                       .Field<&Task::Path>()
+                       .Property<&Task::GetSize>("Size")
+                       .Property<&Task::GetLength>("Length")
+                       .Property<&Task::GetStartPos>("StartPos")
+                       .Field<&Task::EndPos>()
+                       .Property<&Task::GetState>("State");
+
+using enum TASK_STATE;
+const bool kStates =
+    scenix::RegisterEnum<TASK_STATE, Ready, Downloading, Finished, Canceling, Canceled, Error>();
+
+}  // namespace
+
+}  // namespace Druv::Base

@@ -1,0 +1,50 @@
+#pragma once
+
+#include <atomic>
+#include <cstdint>
+#include <memory>
+#include <string>
+
+namespace Druv::Base {
+
+struct Task;
+
+enum class TASK_STATE {
+  Ready = 0,
+  Downloading = 1,
+  Finished = 2,
+  Canceling = 3,
+  Canceled = 4,
+  Error = 5
+};
+
+// Receives what becomes of a task, on the thread that carries it. Every started task ends with
+// exactly one OnFinished or OnError.
+class DownloadHandler {
+ public:
+  virtual ~DownloadHandler() = default;
+  // A piece of the body; task.Length already counts it. A failure thrown here ends the task.
+  virtual void OnDataStream(Task& task, const uint8_t* data, int length) = 0;
+  virtual void OnFinished(Task& task) = 0;
+  virtual void OnError(Task& task, int errorcode, const std::string& errordesc) = 0;
+};
+
+// One download. The thread that carries it writes the counts and the state; anybody may read them.
+struct Task {
+  uint32_t ID = 0;
+  std::string Url;
+  std::string Path;                   // for the handler; the transfer doesn't use it
+  std::atomic<int64_t> Size = 0;      // of the answer's body; 0 until its head has been read
+  std::atomic<int64_t> Length = 0;    // body bytes received
+  std::atomic<int64_t> StartPos = 0;  // first byte asked for; 0 when the server sent the whole file
+  int64_t EndPos = -1;                // last byte asked for; below StartPos: all that follow
+  std::shared_ptr<DownloadHandler> Handler;
+  std::atomic<TASK_STATE> State = TASK_STATE::Ready;
+
+  int64_t GetSize() const;
+  int64_t GetLength() const;
+  int64_t GetStartPos() const;
+  TASK_STATE GetState() const;
+};
+
+}  // namespace Druv::Base

@@ -1,0 +1,43 @@
+#include "assets/download/task_queue.h"
+
+namespace Druv::Base {
+
+void TaskQueue::Add(std::shared_ptr<Task> task) {
+  std::lock_guard lock(m_dictLocker);
+  m_lst.push_back(task->ID);
+  m_task[task->ID] = std::move(task);
+}
+
+std::shared_ptr<Task> TaskQueue::GetTask() {
+  std::lock_guard lock(m_dictLocker);
+  while (!m_lst.empty()) {
+    const auto found = m_task.find(m_lst.front());
+    m_lst.pop_front();
+    if (found != m_task.end()) return found->second;
+  }
+  return nullptr;
+}
+
+void TaskQueue::CancelRequest(uint32_t id) {
+  std::lock_guard lock(m_dictLocker);
+  const auto found = m_task.find(id);
+  if (found == m_task.end()) return;
+  std::atomic<TASK_STATE>& state = found->second->State;
+  TASK_STATE before = state;
+  while ((before == TASK_STATE::Ready || before == TASK_STATE::Downloading) &&
+         !state.compare_exchange_weak(before, TASK_STATE::Canceling)) {
+  }
+}
+
+void TaskQueue::RemoveTask(uint32_t id) {
+  std::lock_guard lock(m_dictLocker);
+  m_task.erase(id);
+}
+
+void TaskQueue::Clear() {
+  std::lock_guard lock(m_dictLocker);
+  m_task.clear();
+  m_lst.clear();
+}
+
+}  // namespace Druv::Base

@@ -1,0 +1,30 @@
+#pragma once
+
+#include <deque>
+#include <memory>
+#include <mutex>
+#include <unordered_map>
+
+#include "assets/download/task.h"
+
+namespace Druv::Base {
+
+// The tasks of a download queue, from their request to their end. Any thread.
+class TaskQueue {
+ public:
+  void Add(std::shared_ptr<Task> task);
+  // The task that waits longest, or null. It stays known until it is removed, so that it can be
+  // cancelled.
+  std::shared_ptr<Task> GetTask();
+  // A task that is being carried ends at its next piece; one that waits has to be removed as well.
+  void CancelRequest(uint32_t id);
+  void RemoveTask(uint32_t id);
+  void Clear();
+
+ private:
+  std::mutex m_dictLocker;
+  std::unordered_map<uint32_t, std::shared_ptr<Task>> m_task;
+  std::deque<uint32_t> m_lst;  // waiting ones in order; removed ones are skipped when they come up
+};
+
+}  // namespace Druv::Base
