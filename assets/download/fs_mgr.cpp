@@ -11,14 +11,15 @@ namespace Druv::Base {
 
 namespace {
 
-// One spelling for each file, or nothing for a path that leaves the data folder: names in a path
-// may come from a list that a server sent.
+// One spelling for each file. Nothing for a path outside the data folder or with a ".." step: names
+// in it may come from a list that a server sent, and must not lead elsewhere.
 std::string Normalise(const std::string& path) {
-  const std::filesystem::path normal = std::filesystem::path(path).lexically_normal();
-  const std::string text = normal.string();
-  const bool isInside = text.starts_with(scenix::Device::PersistentDataPath() + "/") &&
-                        normal.has_filename() && path.find('\0') == std::string::npos;
-  return isInside ? text : "";
+  const std::filesystem::path given(path);
+  const std::string normal = given.lexically_normal().string();
+  const bool isInside = normal.starts_with(scenix::Device::PersistentDataPath() + "/") &&
+                        given.has_filename() && path.find('\0') == std::string::npos &&
+                        std::find(given.begin(), given.end(), "..") == given.end();
+  return isInside ? normal : "";
 }
 
 void Delete(const std::string& path) {

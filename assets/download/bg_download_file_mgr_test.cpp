@@ -1,0 +1,149 @@
+#include "assets/download/bg_download_file_mgr.h"
+
+#include <fstream>
+
+#include <gmock/gmock.h>
+#include <gtest/gtest.h>
+
+#include "assets/download/background_thread.h"
+#include "assets/download/fs_mgr.h"
+#include "assets/download/test_catalog.h"
+#include "engine/base/log_recorder.h"
+#include "engine/base/test_folder.h"
+#include "engine/device/device.h"
+#include "engine/frame/frame_loop.h"
+
+namespace Druv::Base {
+namespace {
+
+using testing::Contains;
+using testing::HasSubstr;
+
+class DownloadCache : public testing::Test {
+ protected:
+  DownloadCache() { scenix::Device::SetFolders(folder_ / "data", folder_ / "package"); }
+  ~DownloadCache() override {
+    BgDownloadFileMgr::DisposeBgDownloadFile();
+    BackgroundThread::WaitForAll();
+    StaticVariableCleanupManager::CleanupAll();
+    scenix::FrameLoop::Reset();
+    BundleCatalog::Install(nullptr);
+  }
+
+  static std::string PathOf(const std::string& name) {
+    return BgDownloadFileMgr::GetNewCachingDataPath(name);
+  }
+  static bool Exists(const std::string& name) { return std::filesystem::exists(PathOf(name)); }
+  // Runs frames until the pass has told its result.
+  std::string WaitForResult() {
+    for (;;) {
+      scenix::FrameLoop::Step(0.01);
+      for (const std::string& line : log_.Take()) {
+        if (line.starts_with("Log: ThreadCheckSum")) return line;
+      }
+      std::this_thread::sleep_for(std::chrono::milliseconds(1));
+    }
+  }
+
+  scenix::TestFolder folder_;
+  scenix::LogRecorder log_;
+  std::shared_ptr<TestCatalog> catalog_ = TestCatalog::Make("");
+};
+
+TEST_F(DownloadCache, PathsFollowTheFirstListThatKnowsTheHash) {
+  const std::string root = folder_.Path().string() + "/data/NewCaching/";
+  const std::string zeros(32, '0');
+  EXPECT_EQ(PathOf("ui/a"), root + "ui/a/" + zeros + "/__data");
+  catalog_->remote->Set("ui/a", {std::string(32, 'A'), 1, 1});
+  const std::string known = root + "ui/a/" + std::string(32, 'a') + "/__data";
+  EXPECT_EQ(PathOf("ui/a"), known);
+  catalog_->remote->Set("ui/a", {std::string(32, 'b'), 1, 1});
+  EXPECT_EQ(PathOf("ui/a"), known);
+  EXPECT_EQ(BgDownloadFileMgr::GetCurNewCachingDataPath("ui/a"),
+            root + "ui/a/" + zeros + "/__data");
+  EXPECT_EQ(PathOf("../a"), "");
+  EXPECT_EQ(BgDownloadFileMgr::GetHashFolder("../../../../../../../../../../x"), zeros);
+}
+
+TEST_F(DownloadCache, ThePassEntersGoodFilesAndDropsBadOnes) {
+  for (const char* name : {"good", "short", "damaged", "held", "absent", "known"}) {
+    catalog_->remote->SetContent(name, "content");
+  }
+  catalog_->SaveCachingHash("known");  // never looked at, so its missing file isn't noticed
+  scenix::WriteFileAtomic(PathOf("good"), std::string_view("content"));
+  scenix::WriteFileAtomic(PathOf("short"), std::string_view("conten"));
+  scenix::WriteFileAtomic(PathOf("damaged"), std::string_view("cantent"));
+  scenix::WriteFileAtomic(PathOf("held"), std::string_view("conten"));
+  const auto stream = FSMgr::Instance()->Get(PathOf("held"));
+  BgDownloadFileMgr::CheckSum();
+  EXPECT_THAT(
+      WaitForResult(),
+      testing::MatchesRegex("Log: ThreadCheckSum Del:3 deal:1 duration:[0-9]+ breakCount:1"));
+  FSMgr::Instance()->Return(PathOf("held"), stream);
+  EXPECT_TRUE(catalog_->IsLocalFile("good"));
+  EXPECT_TRUE(Exists("good") && Exists("held"));
+  EXPECT_FALSE(Exists("short") || Exists("damaged"));
+  EXPECT_GE(catalog_->saves, 1);
+}
+
+TEST_F(DownloadCache, TheListIsSavedWhileALongPassRuns) {
+  for (int i = 0; i < 2 * BgDownloadFileMgr::CHECK_SUM_NUM + 1; ++i) {
+    const std::string name = std::to_string(i);
+    catalog_->remote->SetContent(name, name);
+    std::filesystem::create_directories(std::filesystem::path(PathOf(name)).parent_path());
+    std::ofstream(PathOf(name)) << name;
+  }
+  BgDownloadFileMgr::CheckSum();
+  WaitForResult();
+  EXPECT_GE(catalog_->saves, 3);
+}
+
+TEST_F(DownloadCache, ThePreCheckTellsWhenItIsOver) {
+  BgDownloadFileMgr::PreABCheckSum("|");
+  BackgroundThread::WaitForAll();
+  EXPECT_FALSE(BgDownloadFileMgr::GetPreABChecked());
+  catalog_->remote->SetContent("a", "content");
+  catalog_->remote->SetContent("b", "content");
+  scenix::WriteFileAtomic(PathOf("a"), std::string_view("content"));
+  scenix::WriteFileAtomic(PathOf("b"), std::string_view("content"));
+  BgDownloadFileMgr::PreABCheckSum("a||absent");
+  EXPECT_THAT(WaitForResult(), HasSubstr("ThreadCheckSum.PreABCheck Del:0 deal:1"));
+  EXPECT_TRUE(BgDownloadFileMgr::GetPreABChecked());
+  EXPECT_TRUE(catalog_->IsLocalFile("a"));
+  EXPECT_FALSE(catalog_->IsLocalFile("b"));
+  BgDownloadFileMgr::DisposeBgDownloadFile();
+  EXPECT_FALSE(BgDownloadFileMgr::GetPreABChecked());
+  BgDownloadFileMgr::PreABCheckSum("");
+  EXPECT_TRUE(BgDownloadFileMgr::GetPreABChecked());
+}
+
+TEST_F(DownloadCache, AFileHasOneHolder) {
+  FSMgr& files = *FSMgr::Instance();
+  const std::string path = PathOf("ui/a");
+  const auto stream = files.Get(path);
+  ASSERT_TRUE(stream);
+  EXPECT_EQ(files.Get(path), nullptr);
+  EXPECT_THAT(log_.Take(), Contains(HasSubstr("FilsStream Get mReference >= 1：" + path)));
+  EXPECT_FALSE(files.IsFree(path));
+  EXPECT_FALSE(files.DeleteIfFree(path));
+  files.Return(path, stream);
+  EXPECT_TRUE(files.IsFree(path));
+
+  // The first holder has no part any more in what the next one does.
+  const auto next = files.Get(path);
+  const uint8_t late = 1;
+  EXPECT_THROW(stream->Write(0, &late, 1), scenix::Error);
+  files.Return(path, stream);
+  EXPECT_THAT(log_.Take(), Contains(HasSubstr("Return false:" + path)));
+  EXPECT_TRUE(next->CanWrite());
+  files.ReturnAndDelete(path, next);
+  EXPECT_FALSE(std::filesystem::exists(path));
+  EXPECT_TRUE(files.IsFree(path));
+
+  EXPECT_EQ(files.Get(""), nullptr);
+  EXPECT_EQ(files.Get("/etc/passwd"), nullptr);
+  EXPECT_THROW(files.DeleteIfFree(folder_ / "data/../x"), scenix::Error);
+}
+
+}  // namespace
+}  // namespace Druv::Base
