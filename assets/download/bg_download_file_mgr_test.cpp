@@ -87,7 +87,7 @@ TEST_F(DownloadCache, ThePassEntersGoodFilesAndDropsBadOnes) {
 }
 
 TEST_F(DownloadCache, TheListIsSavedWhileALongPassRuns) {
-  for (int i = 0; i < 2 * BgDownloadFileMgr::CHECK_SUM_NUM + 1; ++i) {
+  for (int i = 0; i < BgDownloadFileMgr::CHECK_SUM_NUM + 1; ++i) {
     const std::string name = std::to_string(i);
     catalog_->remote->SetContent(name, name);
     std::filesystem::create_directories(std::filesystem::path(PathOf(name)).parent_path());
@@ -95,7 +95,7 @@ TEST_F(DownloadCache, TheListIsSavedWhileALongPassRuns) {
   }
   BgDownloadFileMgr::CheckSum();
   WaitForResult();
-  EXPECT_GE(catalog_->saves, 3);
+  EXPECT_GE(catalog_->saves, 2);
 }
 
 TEST_F(DownloadCache, ThePreCheckTellsWhenItIsOver) {

@@ -1,6 +1,8 @@
 #include "assets/download/http_download.h"
 
 #include "assets/download/http_thread_a.h"
+#include "core/config/config.h"
+#include "core/logging/string_ex.h"
 #include "engine/object/register.h"
 
 namespace Druv::Base {
@@ -63,16 +65,21 @@ std::shared_ptr<Task> HttpDownload::ReqTask(const std::string& url, const std::s
 
 uint32_t HttpDownload::Request(std::shared_ptr<Task> task) {
   PrintReq("RequestTask", task->Url);
-  const uint32_t id = task->ID;
-  m_queue->Add(std::move(task));
-  m_ThreadMgr->SetEvent();
-  return id;
+  return Enqueue(std::move(task));
 }
 
 uint32_t HttpDownload::Request(const std::string& url, const std::string& path,
                                std::shared_ptr<DownloadHandler> handler, int64_t startPos,
                                int64_t endPos) {
-  return Request(ReqTask(url, path, std::move(handler), startPos, endPos));
+  PrintReq("Request", url);
+  return Enqueue(ReqTask(url, path, std::move(handler), startPos, endPos));
+}
+
+uint32_t HttpDownload::Enqueue(std::shared_ptr<Task> task) {
+  const uint32_t id = task->ID;
+  m_queue->Add(std::move(task));
+  m_ThreadMgr->SetEvent();
+  return id;
 }
 
 std::shared_ptr<Task> HttpDownload::GetTask() {
@@ -92,7 +99,9 @@ void HttpDownload::Dispose() {
   StaticVariableCleanupManager::UnregisterCleanupTarget(m_cleanup.get());
 }
 
-void HttpDownload::PrintReq(const std::string&, const std::string&) const {}
+void HttpDownload::PrintReq(const std::string& mark, const std::string& url) const {
+  if (Config::EnableHttpDownloadLog) StringEx::PrintError("", {mark, url});
+}
 
 std::shared_ptr<HttpDownload> DownloadMgr::Instance() {
   if (!downloads) downloads = std::make_shared<HttpDownload>(false);

@@ -35,7 +35,7 @@ class HttpDownload {
   static std::atomic<bool> isHttpRepeatUse;
 
  private:
-  void Enqueue(std::shared_ptr<Task> task);
+  uint32_t Enqueue(std::shared_ptr<Task> task);
 
   std::shared_ptr<TaskQueue> m_queue;
   std::shared_ptr<IHttpThread> m_ThreadMgr;

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <fstream>
 #include <map>
 #include <mutex>
 #include <string>
@@ -55,7 +56,8 @@ class TestBundleList : public BundleList {
       const Entry entry = Get(name);
       text += fmt::format("{} {} {} {}\n", name, entry.hash, entry.size, entry.crc);
     }
-    scenix::WriteFileAtomic(file, text);
+    std::ofstream(file.string() + ".new") << text;  // needn't survive a loss of power
+    std::filesystem::rename(file.string() + ".new", file);
   }
   void Load(const std::filesystem::path& file) {
     for (const std::string& line : scenix::Split(scenix::TryReadText(file).value_or(""), '\n')) {

@@ -21,7 +21,6 @@ class TestNginx {
  public:
   explicit TestNginx(const std::filesystem::path& folder) : folder_(folder) {
     std::filesystem::create_directories(folder / "files");
-    std::filesystem::permissions(folder, std::filesystem::perms(0755));
     MakeCertificates();
     // The server inherits sockets that listen already, so nobody has to find free ports or to wait
     // for its start.
@@ -29,7 +28,7 @@ class TestNginx {
     const int https = Listen(httpsPort_);
     scenix::WriteFileAtomic(folder / "nginx.conf",
                             fmt::format(R"(
-daemon off; master_process off; pid {0}/pid; error_log {0}/error.log;
+daemon off; user root; worker_processes 2; pid {0}/pid; error_log {0}/error.log;
 events {{ worker_connections 256; }}
 http {{
   access_log {0}/access.log; keepalive_requests 100000;
@@ -43,7 +42,8 @@ http {{
                                         folder.string(), httpPort_, httpsPort_));
     const std::string config = folder / "nginx.conf";
     const std::string sockets = fmt::format("NGINX={};{};", http, https);
-    const char* arguments[] = {"nginx", "-e", "stderr", "-c", config.c_str(), nullptr};
+    const std::string log = folder / "error.log";
+    const char* arguments[] = {"nginx", "-e", log.c_str(), "-c", config.c_str(), nullptr};
     const char* environment[] = {sockets.c_str(), nullptr};
     const int error = posix_spawn(&process_, "/usr/sbin/nginx", nullptr, nullptr,
                                   const_cast<char**>(arguments), const_cast<char**>(environment));

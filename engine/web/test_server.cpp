@@ -168,6 +168,10 @@ template <class Connection>
 bool SendAnswer(Connection& connection, const TestServer::Request& request,
                 TestServer::Answer answer) {
   std::this_thread::sleep_for(answer.delay);
+  if (answer.raw) {
+    connection.Write(*answer.raw);
+    return false;
+  }
   ApplyRange(request, answer);
   const std::string head = MakeHead(answer);
   if (answer.chunked) answer.body = MakeChunks(answer.body);
@@ -242,17 +246,20 @@ void TestServer::Accept() {
     }
     open_.push_back(connection);
     mostOpen_ = std::max(mostOpen_, static_cast<int>(open_.size()));
-    threads_.emplace_back([this, connection] { Serve(connection); });
+    threads_.emplace_back([this, connection, number = static_cast<int>(threads_.size()) + 1] {
+      Serve(connection, number);
+    });
   }
 }
 
-void TestServer::Serve(int socket) {
+void TestServer::Serve(int socket, int number) {
   {
     Connection connection(socket, tls_.get());
     std::string received;
     while (connection.IsUsable()) {
-      const auto request = ReadRequest(connection, received);
+      auto request = ReadRequest(connection, received);
       if (!request) break;
+      request->connection = number;
       {
         std::lock_guard lock(mutex_);
         requests_.push_back(*request);

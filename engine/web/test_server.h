@@ -32,6 +32,7 @@ class TestServer {
     std::string head;  // as it came, with the empty line
     std::string body;
     std::string serverName;  // that TLS was asked for
+    int connection = 0;      // which of the server's connections it came over, from 1 on
   };
 
   struct Answer {
@@ -47,6 +48,7 @@ class TestServer {
     std::chrono::milliseconds delay{0};    // before the answer
     std::optional<size_t> cutAfter = {};   // closes the connection after so many bytes of the body
     std::optional<size_t> holdAfter = {};  // sends no more after them, but keeps the connection
+    std::optional<std::string> raw = {};   // sends just this, then closes the connection
   };
 
   using Handler = std::function<Answer(const Request&)>;
@@ -67,7 +69,7 @@ class TestServer {
   class Connection;
 
   void Accept();
-  void Serve(int socket);
+  void Serve(int socket, int number);
 
   const Handler handler_;
   const std::shared_ptr<SSL_CTX> tls_;
