@@ -1,10 +1,15 @@
 #include "assets/download/bg_download_file_mgr.h"
 
+#include <atomic>
+#include <chrono>
 #include <condition_variable>
+#include <cstdint>
 #include <filesystem>
 #include <mutex>
 #include <stop_token>
+#include <string_view>
 #include <unordered_map>
+#include <vector>
 
 #include "assets/download/background_thread.h"
 #include "assets/download/checksum_pass.h"

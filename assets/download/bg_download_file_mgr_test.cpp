@@ -1,6 +1,10 @@
 #include "assets/download/bg_download_file_mgr.h"
 
+#include <chrono>
+#include <cstdint>
+#include <filesystem>
 #include <fstream>
+#include <thread>
 
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>

@@ -1,5 +1,9 @@
 #include "assets/download/bg_download_mgr.h"
 
+#include <algorithm>
+#include <cstdint>
+#include <string_view>
+
 #include "assets/download/bg_download_file_mgr.h"
 #include "assets/download/fs_mgr.h"
 #include "assets/download/http_download.h"

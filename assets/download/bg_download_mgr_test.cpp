@@ -1,8 +1,15 @@
 #include "assets/download/bg_download_mgr.h"
 
+#include <chrono>
 #include <csignal>
+#include <filesystem>
 #include <fstream>
+#include <functional>
+#include <optional>
+#include <string_view>
+#include <thread>
 
+#include <fmt/format.h>
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>
 #include <sys/fsuid.h>

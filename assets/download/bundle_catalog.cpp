@@ -1,5 +1,7 @@
 #include "assets/download/bundle_catalog.h"
 
+#include <atomic>
+
 #include "engine/object/register.h"
 
 namespace Druv::Base {

@@ -1,5 +1,6 @@
 #include "assets/download/checksum_pass.h"
 
+#include <cstdint>
 #include <filesystem>
 
 #include "assets/download/bg_download_file_mgr.h"

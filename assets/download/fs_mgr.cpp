@@ -1,5 +1,6 @@
 #include "assets/download/fs_mgr.h"
 
+#include <algorithm>
 #include <filesystem>
 
 #include "core/logging/trace_log.h"

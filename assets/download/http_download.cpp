@@ -1,5 +1,7 @@
 #include "assets/download/http_download.h"
 
+#include <cstdint>
+
 #include "assets/download/http_thread_a.h"
 #include "core/config/config.h"
 #include "core/logging/string_ex.h"

@@ -1,7 +1,9 @@
 #include "assets/download/http_download.h"
 
 #include <future>
+#include <vector>
 
+#include <fmt/format.h>
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>
 

@@ -1,5 +1,10 @@
 #include "assets/download/http_request.h"
 
+#include <algorithm>
+#include <cstdint>
+#include <cstring>
+#include <string>
+
 #include "assets/download/http_download.h"
 #include "assets/download/http_socket.h"
 #include "assets/download/https_socket.h"

@@ -1,5 +1,11 @@
 #include "assets/download/http_request_a.h"
 
+#include <algorithm>
+#include <cstdint>
+#include <string>
+
+#include <fmt/format.h>
+
 #include "assets/download/http_request.h"
 #include "engine/base/log.h"
 

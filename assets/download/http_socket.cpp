@@ -1,5 +1,7 @@
 #include "assets/download/http_socket.h"
 
+#include <cstdint>
+
 #include "core/runtime/static_cleanup.h"
 
 namespace Druv::Base {

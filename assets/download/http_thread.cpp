@@ -1,5 +1,10 @@
 #include "assets/download/http_thread.h"
 
+#include <algorithm>
+#include <cstdint>
+
+#include <fmt/format.h>
+
 #include "assets/download/background_thread.h"
 #include "assets/download/http_request.h"
 #include "engine/base/log.h"

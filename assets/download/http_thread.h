@@ -2,7 +2,9 @@
 
 #include <array>
 #include <atomic>
+#include <cstdint>
 #include <memory>
+#include <string>
 
 #include "assets/download/signals.h"
 #include "assets/download/socket_poller.h"

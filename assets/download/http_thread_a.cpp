@@ -1,5 +1,7 @@
 #include "assets/download/http_thread_a.h"
 
+#include <algorithm>
+
 #include "assets/download/background_thread.h"
 
 namespace Druv::Base {

@@ -1,6 +1,11 @@
 #include "assets/download/http_util.h"
 
 #include <charconv>
+#include <cstdio>
+#include <cstring>
+#include <vector>
+
+#include <fmt/format.h>
 
 #include "engine/base/error.h"
 #include "engine/base/text.h"

@@ -1,6 +1,10 @@
 #include "assets/download/https_socket.h"
 
+#include <cstdint>
+#include <cstring>
+
 #include <arpa/inet.h>
+#include <fmt/format.h>
 #include <openssl/err.h>
 #include <openssl/ssl.h>
 #include <openssl/x509v3.h>

@@ -1,5 +1,8 @@
 #include "assets/download/task_queue.h"
 
+#include <atomic>
+#include <cstdint>
+
 namespace Druv::Base {
 
 void TaskQueue::Add(std::shared_ptr<Task> task) {

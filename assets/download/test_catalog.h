@@ -1,9 +1,17 @@
 #pragma once
 
+#include <atomic>
+#include <cstdint>
+#include <filesystem>
 #include <fstream>
 #include <map>
+#include <memory>
 #include <mutex>
 #include <string>
+#include <string_view>
+#include <vector>
+
+#include <fmt/format.h>
 
 #include "assets/download/bg_download_file_mgr.h"
 #include "assets/download/bundle_catalog.h"

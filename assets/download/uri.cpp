@@ -1,6 +1,10 @@
 #include "assets/download/uri.h"
 
+#include <algorithm>
+#include <cctype>
 #include <charconv>
+
+#include <fmt/format.h>
 
 #include "engine/base/error.h"
 #include "engine/base/text.h"

@@ -1,5 +1,7 @@
 #include "assets/download/web_request.h"
 
+#include <fmt/format.h>
+
 #include "assets/download/tcp_socket.h"
 #include "assets/download/web_req_code.h"
 

@@ -1,5 +1,9 @@
 #include "assets/download/web_request_track.h"
 
+#include <algorithm>
+#include <cctype>
+#include <string_view>
+
 #include "assets/download/bundle_catalog.h"
 #include "core/util/platform_folder.h"
 #include "engine/base/log.h"
