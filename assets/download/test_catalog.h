@@ -98,7 +98,9 @@ class TestCatalog : public BundleCatalog {
     return IsInRemote(abName) && caching->GetCheckSum(abName) == remote->GetCheckSum(abName);
   }
   bool IsInRemote(const std::string& abName) override { return remote->GetSize(abName) > 0; }
-  std::string GetResUrlOffset(const std::string& abName) override { return address + abName; }
+  std::string GetResUrlOffset(const std::string& abName) override {
+    return address + abName + query;
+  }
   void SaveCachingHash(const std::string& abName) override {
     if (IsInRemote(abName)) caching->Set(abName, remote->Get(abName));
   }
@@ -112,6 +114,7 @@ class TestCatalog : public BundleCatalog {
   static std::string GetListFile() { return BgDownloadFileMgr::GetRootPath() + "list.txt"; }
 
   std::string address;
+  std::string query;
   std::shared_ptr<TestBundleList> remote = std::make_shared<TestBundleList>();
   std::shared_ptr<TestBundleList> caching = std::make_shared<TestBundleList>();
   scenix::Event<> onDestroy;

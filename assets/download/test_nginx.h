@@ -18,7 +18,7 @@
 namespace Druv::Base {
 
 // For tests and measurements: a real web server that serves the folder "files" below `folder`, over
-// HTTP and over TLS for "localhost". The authority behind its certificate is in "authority.pem".
+// HTTP and over TLS for "localhost". Its log, "sent.log", has the path and the bytes of each body.
 class TestNginx {
  public:
   explicit TestNginx(const std::filesystem::path& folder) : folder_(folder) {
@@ -33,7 +33,8 @@ class TestNginx {
 daemon off; user root; worker_processes 2; pid {0}/pid; error_log {0}/error.log;
 events {{ worker_connections 256; }}
 http {{
-  access_log {0}/access.log; keepalive_requests 100000;
+  log_format sent '$request_uri $body_bytes_sent'; access_log {0}/sent.log sent;
+  keepalive_requests 100000;
   client_body_temp_path {0}/t1; proxy_temp_path {0}/t2; fastcgi_temp_path {0}/t3;
   uwsgi_temp_path {0}/t4; scgi_temp_path {0}/t5;
   server {{
@@ -54,9 +55,14 @@ http {{
     if (error != 0) throw std::runtime_error("can't start nginx");
   }
   TestNginx(const TestNginx&) = delete;
-  ~TestNginx() {
+  ~TestNginx() { Stop(); }
+
+  // After this the log is complete.
+  void Stop() {
+    if (process_ == 0) return;
     kill(process_, SIGTERM);
     waitpid(process_, nullptr, 0);
+    process_ = 0;
   }
 
   std::string GetHttpUrl() const { return fmt::format("http://127.0.0.1:{}/", httpPort_); }

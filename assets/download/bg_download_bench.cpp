@@ -1,0 +1,113 @@
+#include <cstdlib>
+#include <filesystem>
+#include <fstream>
+#include <string>
+
+#include <sched.h>
+
+#include "assets/download/bg_download_mgr.h"
+#include "assets/download/test_catalog.h"
+#include "assets/download/test_nginx.h"
+#include "benchmark/compare.h"
+#include "engine/base/log.h"
+#include "engine/base/text.h"
+#include "engine/device/device.h"
+#include "engine/frame/frame_loop.h"
+
+namespace Druv::Base {
+namespace {
+
+using scenix::bench::Figure;
+using scenix::bench::Pair;
+using scenix::bench::Row;
+
+constexpr int kBundles = 2000;
+constexpr int kBundleSize = 256 * 1024;
+
+// A client and a web server in one folder, which goes with the last user of it.
+struct Client {
+  Client()
+      : folder("/tmp/client-download-bench-" + std::to_string(getpid())), server(folder / "nginx") {
+    scenix::Device::SetFolders(folder / "data", folder / "package");
+    catalog = TestCatalog::Make(server.GetHttpUrl());
+    BgDownloadMgr::Instance()->Start();
+  }
+  ~Client() {
+    BgDownloadFileMgr::DisposeBgDownloadFile();
+    std::filesystem::remove_all(folder);
+  }
+
+  void Fetch(const std::vector<std::string>& names) {
+    size_t finished = 0;
+    const BgDownloadMgr::NameHandler count = [&](const std::string&) { ++finished; };
+    BgDownloadMgr& manager = *BgDownloadMgr::Instance();
+    manager.RegisterDownloadFinishHandler(count);
+    for (const std::string& name : names) manager.Request(name);
+    while (finished < names.size()) {
+      scenix::FrameLoop::Step(0.001);
+      sched_yield();
+    }
+    manager.UnRegisterDownloadFinishHandler(count);
+  }
+
+  const std::filesystem::path folder;
+  TestNginx server;
+  std::shared_ptr<TestCatalog> catalog;
+};
+
+Pair FetchManyBundles() {
+  auto client = std::make_shared<Client>();
+  const std::filesystem::path copies = client->folder / "curl";
+  std::vector<std::string> names;
+  std::ofstream list(client->folder / "list");
+  for (int i = 0; i < kBundles; ++i) {
+    names.push_back("bundle" + std::to_string(i));
+    const std::string content(kBundleSize, static_cast<char>(i));
+    std::ofstream(client->folder / "nginx/files" / names.back()) << content;
+    client->catalog->remote->SetContent(names.back(), content);
+    list << fmt::format("url={}{}\noutput={}/{}\n", client->server.GetHttpUrl(), names.back(),
+                        copies.string(), names.back());
+  }
+  list.close();
+  return {[=] {
+            std::filesystem::remove_all(client->folder / "data/NewCaching");
+            client->catalog->caching = std::make_shared<TestBundleList>();
+            client->Fetch(names);
+          },
+          [=] {
+            std::filesystem::remove_all(copies);
+            std::filesystem::create_directories(copies);
+            const std::string command =
+                fmt::format("curl --silent --parallel --parallel-max 5 --config {}",
+                            (client->folder / "list").string());
+            if (std::system(command.c_str()) != 0) throw std::runtime_error("curl failed");
+          }};
+}
+
+// A line of /proc/self/status, in MiB.
+double ReadMemory(std::string_view name) {
+  const std::string status = scenix::TryReadText("/proc/self/status").value_or("");
+  return std::stod(status.substr(status.find(name) + name.size() + 1)) / 1024;
+}
+
+double MemoryForALargeBundle() {
+  Client client;
+  const int64_t size = int64_t{1} << 30;
+  std::ofstream(client.folder / "nginx/files/large").close();
+  std::filesystem::resize_file(client.folder / "nginx/files/large", size);
+  const scenix::Bytes block(1 << 20);
+  uint32_t crc = 0;
+  for (int64_t i = 0; i < size; i += 1 << 20) crc = Common::Crc32(block, crc);
+  client.catalog->remote->Set("large", {std::string(32, 'a'), static_cast<int32_t>(size), crc});
+  const double idle = ReadMemory("VmRSS:");
+  std::ofstream("/proc/self/clear_refs") << "5";  // forgets the peak so far
+  client.Fetch({"large"});
+  return ReadMemory("VmHWM:") - idle;
+}
+
+const Row kMany{"2000 bundles of 256 KiB fetched, checked and stored", "curl, unchecked", 1.2,
+                FetchManyBundles};
+const Figure kLarge{"memory above idle for a bundle of 1 GiB", "MiB", 8, MemoryForALargeBundle};
+
+}  // namespace
+}  // namespace Druv::Base
