@@ -11,7 +11,7 @@
 #include <string_view>
 #include <vector>
 
-#include <fmt/format.h>
+#include <fmt/core.h>
 
 #include "assets/download/bg_download_file_mgr.h"
 #include "assets/download/bundle_catalog.h"

@@ -1,6 +1,6 @@
 #include "assets/download/web_request.h"
 
-#include <fmt/format.h>
+#include <fmt/core.h>
 
 #include "assets/download/tcp_socket.h"
 #include "assets/download/web_req_code.h"

@@ -25,7 +25,7 @@ template <class T>
 ValueMap ToMap(T object) {
   ValueMap map;
   for (const scenix::FieldInfo& field : scenix::ClassOf<T>().GetFields()) {
-    map.Set(field.name, field.get(&object));
+    map.Set(field.name, field.Get(&object));
   }
   return map;
 }
