@@ -155,8 +155,8 @@ void FrameLoop::Reset() {
   // The end of an object may make others.
   for (int round = 0; round < 10 && ObjectTable::LivingCount() > 0; ++round) {
     for (Object* object : ObjectTable::Living()) DestroyImmediate(object);
-    ObjectTable::EndFrame();
   }
+  ObjectTable::EndFrame();
   Dispatcher::Clear();
   Time::Reset();
   physics_backlog = 0;

@@ -1,5 +1,4 @@
 // Copies of object trees.
-
 #include <array>
 #include <cstdint>
 #include <unordered_map>
@@ -9,6 +8,7 @@
 #include "engine/base/guard.h"
 #include "engine/scene/scene.h"
 #include "engine/scene/scene_object.h"
+#include "engine/scene/stored_fields.h"
 
 namespace scenix {
 
@@ -52,33 +52,33 @@ class TreeCopy {
     }
   }
 
-  void CopyFields(Component& from, Component& to) {
+  void CopyFields(Component& from, Component& to) const {
     for (const Class* type = from.GetClass(); type != nullptr; type = type->GetBase()) {
       for (const FieldInfo& field : type->GetFields()) {
-        if (field.isStored) {
-          field.Set(static_cast<Object*>(&to), Copied(field.Get(static_cast<Object*>(&from))));
-        }
+        if (!field.isStored) continue;
+        const Value value = field.Get(static_cast<Object*>(&from));
+        field.Set(static_cast<Object*>(&to), Redirected(*field.type, value));
       }
     }
   }
 
-  Value Copied(const Value& value) const {
-    if (const auto* object = value.As<Ref<Object>>()) {
-      const auto copy = copies_.find(object->GetInstanceId());
-      return copy == copies_.end() ? value : Value(Ref<Object>(copy->second));
+  Value Redirected(const TypeInfo& type, const Value& value) const {
+    return ConvertItems(type, value, [this](const TypeInfo& type, const Value& item) {
+      if (type.form == TypeInfo::Form::Record) RedirectRecord(*item.As<SharedObject>());
+      const auto* object = item.As<Ref<Object>>();
+      const auto copy = copies_.find(object == nullptr ? 0 : object->GetInstanceId());
+      return copy == copies_.end() ? item : Value(Ref<Object>(copy->second));
+    });
+  }
+
+  // A record that was read from a field is a copy already.
+  void RedirectRecord(const SharedObject& record) const {
+    for (const Class* type = record.type; type != nullptr; type = type->GetBase()) {
+      void* object = record.type->Upcast(record.object.get(), *type);
+      for (const FieldInfo& field : type->GetFields()) {
+        if (field.isStored) field.Set(object, Redirected(*field.type, field.Get(object)));
+      }
     }
-    if (const ValueList* list = value.AsList()) {
-      ValueList copy;
-      copy.reserve(list->size());
-      for (const Value& item : *list) copy.push_back(Copied(item));
-      return copy;
-    }
-    if (const ValueMap* map = value.AsMap()) {
-      ValueMap copy;
-      for (const auto& [key, item] : *map) copy.Set(key, Copied(item));
-      return copy;
-    }
-    return value;
   }
 
   SceneObject* root_ = nullptr;

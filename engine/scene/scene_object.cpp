@@ -69,6 +69,11 @@ void SceneObject::CollectActivity(bool isParentActive, std::vector<Ranked>& comp
   }
 }
 
+void SceneObject::SetLayer(int layer) {
+  if (layer < 0 || layer > 31) throw Error(Format("there is no layer {0}", layer));
+  layer_ = static_cast<uint8_t>(layer);
+}
+
 const std::string& SceneObject::GetTag() const noexcept {
   return Tags()[tag_];
 }

@@ -53,7 +53,7 @@ class SceneObject final : public Object {
   void SetActive(bool active);
 
   int GetLayer() const noexcept { return layer_; }
-  void SetLayer(int layer) noexcept { layer_ = static_cast<uint8_t>(layer); }
+  void SetLayer(int layer);  // 0 to 31, else throws Error
   const std::string& GetTag() const noexcept;
   void SetTag(std::string_view tag);
 

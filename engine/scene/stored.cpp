@@ -7,6 +7,7 @@
 #include "engine/base/guard.h"
 #include "engine/object/json.h"
 #include "engine/object/value_cast.h"
+#include "engine/scene/stored_fields.h"
 
 namespace scenix {
 
@@ -41,7 +42,10 @@ class StoredReader {
   template <class Read>
   void Run(std::string_view text, const Read& read) try {
     read(ParseJson(text));
-    for (const auto& [object, fields] : fields_) ReadFields(*object, fields);
+    for (const auto& [object, fields] : fields_) {
+      at_ = object;
+      if (!fields.IsNone()) ReadFields(object, *object->GetClass(), fields);
+    }
   } catch (const std::exception& error) {
     const std::string message = source_ + ": " + Place() + error.what();
     for (const Ref<Object>& object : made_) DestroyImmediate(object);
@@ -131,17 +135,40 @@ class StoredReader {
     if (!ids_.emplace(id, &object).second) throw Error("a second \"id\": \"" + id + "\"");
   }
 
-  void ReadFields(Object& object, const Value& fields) {
-    at_ = &object;
-    if (fields.IsNone()) return;
+  // `object` as FieldInfo wants it.
+  void ReadFields(void* object, const Class& type, const Value& fields) {
     for (const auto& [name, value] : MapOf(fields)) {
-      const FieldInfo* field = object.GetClass()->FindField(name);
-      if (field == nullptr || !field->isStored) throw Error("no stored field \"" + name + "\"");
-      field_ = name;
-      const bool refers = field->type->form == TypeInfo::Form::Object;
-      field->Set(&object, refers ? Value(Find(value, *field->type->type)) : value);
-      field_ = {};
+      const FieldInfo* field = type.FindField(name);
+      if (field == nullptr || !field->isStored) {
+        throw Error(type.GetFullName() + " has no stored field \"" + name + "\"");
+      }
+      const std::string_view outer = std::exchange(field_, name);
+      field->Set(type.IsObject() ? object : type.Upcast(object, *field->owner),
+                 ConvertItems(*field->type, value, [this](const TypeInfo& type, const Value& item) {
+                   return ReadItem(type, item);
+                 }));
+      field_ = outer;
     }
+  }
+
+  Value ReadItem(const TypeInfo& type, const Value& value) {
+    if (type.form == TypeInfo::Form::Object) return Find(value, *type.type);
+    if (type.form == TypeInfo::Form::Record) {
+      const SharedObject record = type.type->CreateShared();
+      ReadFields(record.object.get(), *type.type, value);
+      return record;
+    }
+    if (type.form == TypeInfo::Form::Bytes && value.AsList() != nullptr) {
+      Bytes bytes;
+      for (const Value& byte : *value.AsList()) bytes.push_back(FromValue<uint8_t>(byte));
+      return bytes;
+    }
+    if (type.IsNumber() && type.type != nullptr && value.AsText() != nullptr) {
+      const Constant* named = type.type->FindConstant(*value.AsText());
+      if (named == nullptr) throw Error("no " + type.GetName() + " " + *value.AsText());
+      return named->value;
+    }
+    return value;
   }
 
   // What a reference of a field of class `type` stands for.
