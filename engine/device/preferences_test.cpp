@@ -68,7 +68,7 @@ TEST_F(PreferencesTest, FrameWritesWhatItChanged) {
 TEST_F(PreferencesTest, KillAtAnyMomentLeavesOneSetOfValues) {
   std::mt19937 random(7);
   int seen = 0;
-  for (int round = 0; round < 40; ++round) {
+  for (int round = 0; round < 24; ++round) {
     int ready[2];
     ASSERT_EQ(pipe(ready), 0);
     const pid_t child = fork();

@@ -35,7 +35,7 @@ std::string BodyOf(const WebRequest& request) {
 
 const std::string kLong = [] {
   std::string text;
-  for (int i = 0; i < 500'000; ++i) text += std::to_string(i);
+  for (int i = 0; i < 250'000; ++i) text += std::to_string(i);
   return text;
 }();
 

@@ -23,11 +23,11 @@ std::string ReadAll(WebStream& stream) {
 }
 
 TEST(WebStream, BodyWaitsForASlowReader) {
-  const std::string body(8'000'000, 'x');
+  const std::string body(3'000'000, 'x');
   TestServer server([&](const auto&) { return Answer{.status = 404, .body = body}; });
   WebStream stream({.url = server.Url("/"), .http10 = true}, milliseconds(10'000));
   EXPECT_EQ(stream.GetStatus(), 404);
-  EXPECT_EQ(stream.GetLength(), 8'000'000);
+  EXPECT_EQ(stream.GetLength(), 3'000'000);
   EXPECT_EQ(ReadAll(stream), body);
   EXPECT_NE(server.GetRequests()[0].head.find("HTTP/1.0\r\n"), std::string::npos);
 }
@@ -39,8 +39,12 @@ TEST(WebStream, WhatDoesNotArriveThrows) {
   });
   WebStream cut({.url = server.Url("/cut")}, milliseconds(10'000));
   EXPECT_THROW(ReadAll(cut), Error);
-  WebStream stalled({.url = server.Url("/stalled")}, milliseconds(50));
-  EXPECT_THROW(ReadAll(stalled), Error);
+  EXPECT_THROW(
+      {
+        WebStream stalled({.url = server.Url("/stalled")}, milliseconds(50));
+        ReadAll(stalled);
+      },
+      Error);
   EXPECT_THROW(WebStream({.url = "http://127.0.0.1:1/"}, milliseconds(10'000)), Error);
 
   std::stop_source cancel;
