@@ -12,6 +12,7 @@
 
 #include "core/runtime/class_pool.h"
 #include "engine/base/log.h"
+#include "engine/lua/script_lock.h"
 #include "engine/object/register.h"
 
 namespace Druv::Common {
@@ -66,6 +67,7 @@ SmartThreadPool::SmartThreadPool(int threadCount) : SmartThreadPool() {
 }
 
 SmartThreadPool::~SmartThreadPool() {
+  const scenix::ScriptLock::Pause pause;  // a running job may be waiting for its script
   Abort();
   for (std::thread& thread : m_Threads) {
     if (thread.get_id() == std::this_thread::get_id()) {
@@ -86,6 +88,7 @@ void SmartThreadPool::QueueUserWorkItem(const WaitCallback& callBack, const scen
 }
 
 void SmartThreadPool::Abort() {
+  const scenix::ScriptLock::Pause pause;
   std::deque<std::shared_ptr<JobWorker>> dropped;  // let go after the lock
   std::unique_lock lock(jobs_->m_JobSyncRoot);
   jobs_->m_Abort = true;

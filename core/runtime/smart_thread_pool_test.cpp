@@ -11,6 +11,7 @@
 
 #include "core/runtime/class_pool.h"
 #include "engine/base/log_recorder.h"
+#include "engine/lua/script_lock.h"
 
 namespace Druv::Common {
 namespace {
@@ -101,6 +102,24 @@ TEST(SmartThreadPool, EndsWhoeverEndsIt) {
   released.count_down();
   gone.wait();
   EXPECT_TRUE(weak.expired());
+}
+
+TEST(SmartThreadPool, AScriptCanEndItWhileAJobWaitsForThatScript) {
+  scenix::ScriptLock script;
+  std::latch started(1);
+  std::atomic<bool> ran = false;
+  SmartThreadPool pool(1);
+  std::lock_guard inScript(script);
+  pool.QueueUserWorkItem(
+      [&](const scenix::Value&) {
+        started.count_down();
+        std::lock_guard lock(script);
+        ran = true;
+      },
+      {});
+  started.wait();
+  pool.Abort();
+  EXPECT_TRUE(ran);
 }
 
 TEST(ClassPool, GivesAnObjectToOneUserAtATime) {

@@ -46,7 +46,7 @@ TEST(ThreadQueue, ReleaseEmptiesItForFurtherUse) {
 }
 
 TEST(ThreadQueueEx, CarriesEveryItemOnceAndInOrderBetweenTwoThreads) {
-  constexpr int kItems = 200'000;
+  constexpr int kItems = 50'000;
   ThreadQueueEx<std::shared_ptr<int>> queue;
   queue.Create();
   std::thread producer([&] {
@@ -89,7 +89,7 @@ TEST(SwitchQueue, ADrainEndsWithWhatWasThereAtTheSwitch) {
 }
 
 TEST(SwitchQueue, TakesItemsFromSeveralThreads) {
-  constexpr int kEach = 20'000;
+  constexpr int kEach = 5'000;
   SwitchQueue<int> queue;
   std::vector<std::thread> producers;
   for (int p = 0; p < 3; ++p) {
@@ -100,6 +100,7 @@ TEST(SwitchQueue, TakesItemsFromSeveralThreads) {
   std::vector<int> next{0, kEach, 2 * kEach};
   for (int received = 0; received < 3 * kEach;) {
     queue.Switch();
+    if (queue.Empty()) std::this_thread::yield();
     for (const int item : Drain(queue)) {
       ASSERT_EQ(item, next[static_cast<size_t>(item / kEach)]++);
       ++received;

@@ -68,8 +68,8 @@ class LuaTable : public LuaReference {
   size_t Length() const;
 };
 
-// One script environment. Several can exist, each with one re-entrant lock that every entry takes;
-// a worker that calls in waits for it. Registered classes are reached from scripts as
+// One script environment. Several can exist, each with one re-entrant lock (script_lock.h) that every
+// entry takes; a worker that calls in waits for it. Registered classes are reached from scripts as
 // CS.<full name>: CS.Druv.Base.Config.GetConfig("key").
 class LuaEnv {
  public:
