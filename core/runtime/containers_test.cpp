@@ -1,4 +1,3 @@
-
 #include <string>
 #include <thread>
 #include <vector>

@@ -1,5 +1,4 @@
 
-
 #include <cstdlib>
 #include <deque>
 #include <functional>
