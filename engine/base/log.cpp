@@ -23,9 +23,11 @@ namespace {
 std::atomic<bool> terminal{true};
 thread_local bool inside_listener = false;
 
-// Where the process was, from the caller of the log on. Looking up names here would take longer
-// than everything else that an error does.
-std::string CurrentStack() {
+}  // namespace
+
+// From the caller of the log on. Looking up names here would take longer than everything else that
+// an error does.
+std::string CallStack() {
   constexpr int kOwnFrames = 2;
   void* addresses[24];
   const int count = backtrace(addresses, 24);
@@ -41,8 +43,6 @@ std::string CurrentStack() {
   }
   return text;
 }
-
-}  // namespace
 
 std::string_view ToText(LogLevel level) noexcept {
   switch (level) {
@@ -118,7 +118,7 @@ void Log::WriteLine(LogLevel level, std::string_view text, std::string_view stac
   const LogListeners::List* listeners = Listeners().current_.load(std::memory_order_acquire);
   if (listeners == nullptr || inside_listener) return;
   std::string own;
-  if (stack.empty() && level >= LogLevel::Error) stack = own = CurrentStack();
+  if (stack.empty() && level >= LogLevel::Error) stack = own = CallStack();
   inside_listener = true;
   for (const auto& listener : *listeners) {
     try {

@@ -20,6 +20,9 @@ enum class LogLevel { Log, Warning, Error, Exception, Assert };
 // The name that log files carry: "Log", "Warning", "Error", "Exception" or "Assert".
 std::string_view ToText(LogLevel level) noexcept;
 
+// Where the calling thread is, one address a line; symbols are looked up by whoever reads it.
+std::string CallStack();
+
 // One line of the log as its listeners get it. `stack` is empty but for errors and exceptions: a
 // script traceback, or one "file+offset" a line, which addr2line turns into names.
 struct LogLine {

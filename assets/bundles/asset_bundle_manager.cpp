@@ -1,0 +1,223 @@
+#include "assets/bundles/asset_bundle_manager.h"
+
+#include <exception>
+
+#include "assets/download/fs_mgr.h"
+#include "core/logging/string_ex.h"
+#include "engine/object/register.h"
+
+namespace Druv::Base {
+
+void AssetBundleManager::Awake() {
+  // Published for scripts; it only tells whether what an asset stands on is still there.
+  CheckCallback = [](const std::string& name, const scenix::Value&) {
+    for (const std::string& dependency : m_Dependencies[name]) {
+      if (const Record record = GetLoadState(dependency)) record->IsResValid();
+    }
+  };
+  StaticVariableCleanupManager::RegisterCleanupTarget(this);
+}
+
+void AssetBundleManager::OnDestroy() {
+  StaticVariableCleanupManager::UnregisterCleanupTarget(this);
+  if (m_EncryptResourceWorker) m_EncryptResourceWorker->Close();
+  m_EncryptResourceWorker = nullptr;
+  ClearMGRCollection();
+  FSMgr::Instance()->Dispose();
+  if (const auto subscribers = OnDestroyAction.Listeners()) {
+    for (const auto& subscriber : *subscribers) {
+      try {
+        subscriber();
+      } catch (const std::exception& error) {
+        StringEx::PrintError("", {error.what()});
+      }
+    }
+  }
+  OnDestroyAction.Clear();
+  scenix::AssetBundle::UnloadAll(true);
+  ResetState();
+}
+
+// Puts everything back to how it was at the start, so that the next start-up reads it all again.
+void AssetBundleManager::ResetState() {
+  m_BaseDownloadingURL.clear();
+  m_BaseDownloadingPath.clear();
+  m_BaseInternalPath.clear();
+  basePersistentPath.clear();
+  m_Variants.clear();
+  loadTimeThreshold = 222;
+  isLocal = s_IsReviewing = s_IsLocalReviewing = isOpenCheckRemoveBundle = false;
+  s_IsEnableHttpsocket2Rewww = true;
+  serverUpdateJson = std::nullopt;
+  ForgetUserUniformProperties();
+  m_DownloadingErrors.clear();
+  m_AssetBundleName2Size.clear();
+  checkCachPathExistDic.clear();
+  sAssetEncrptSets = false;
+  MAJOR_UNLOAD_TYPE = true;
+  loadAbSynSet.clear();
+  m_AssetBundleManifest = nullptr;
+  ForgetLists();
+}
+
+namespace {
+
+using M = AssetBundleManager;
+
+const bool kJsonModule =
+    scenix::RegisterEnum<JsonModule, JsonModule::Compact, JsonModule::Indented>();
+
+const auto kManager = scenix::Register<M, scenix::Component>()
+                          .Method<&M::LoadAssetAsync>(false, int32_t{LoadConfig::SINGLE})
+                          .Method<&M::LoadAssetBundleLoadAllAssetsAsync>()
+                          .Method<&M::LoadAssetBundle>()
+                          .Method<&M::RemapVariantName>()
+                          .Method<&M::AddLoadedAssetBundle>()
+                          .Method<&M::SimulateLoadBundle>()
+                          .Method<&M::SimulateUnloadBundle>()
+                          .Method<&M::GetAssets>(scenix::Value(), std::string())
+                          .Method<&M::CheckLoadDependencies>()
+                          .Method<&M::GetLoadState>()
+                          .Method<&M::GetLoadedAssetBundle>()
+                          .Method<&M::IsIdle>()
+                          .Property<&M::Count>()
+                          .Method<&M::UnloadAssetBundle>()
+                          .Method<&M::UnloadAllUnusedBundle>()
+                          .Method<&M::TrimBundleToUnLoad>()
+                          .Method<&M::GetToUnLoadAbCount>()
+                          .Method<&M::IsLowMem>()
+                          .Method<&M::GetAvailMemory>();
+
+const auto kSources = scenix::Extend<M>()
+                          .Method<&M::GetHashCheck>()
+                          .Method<&M::IsLocalFile>()
+                          .Method<&M::IsRemote>()
+                          .Method<&M::IsInRemote>()
+                          .Method<&M::IsInCaching>()
+                          .Method<&M::IsNewCaching>()
+                          .Method<&M::GetDiffList>()
+                          .Method<&M::GetResSize>()
+                          .Method<&M::IsEncryptType>()
+                          .Method<&M::GetEncryPath>()
+                          .Method<&M::GetEncryAssetBundleName>()
+                          .Method<&M::LocalPath>()
+                          .Method<&M::LocalPathNoVer>()
+                          .Method<&M::GetMixedRealABPath>()
+                          .Method<&M::GetABOffset>()
+                          .Property<&M::GetHashRemote, &M::SetHashRemote>("hashRemote")
+                          .Property<&M::GetHashCaching, &M::SetHashCaching>("hashCaching")
+                          .Field<&M::hashPersistent>()
+                          .Field<&M::hashLocal>()
+                          .Field<&M::hashStreamingAssets>()
+                          .Field<&M::hashStreamingAssetsFiles2>()
+                          .Method<&M::AddNeedCopyStreamingassetSets>()
+                          .Method<&M::SetNeedCopyStreamingasset>()
+                          .Method<&M::SetLoadABType>()
+                          .Method<&M::IsInLoadAbSynSet>()
+                          .Method<&M::AddLoadAbSynSet>()
+                          .Method<&M::RemoveLoadAbSynSet>()
+                          .Method<&M::ClearLoadAbSynSet>();
+
+const auto kFiles = scenix::Extend<M>()
+                        .Method<&M::SaveFile>()
+                        .Method<&M::ReadLocalFile>()
+                        .Method<&M::CheckDir>()
+                        .Method<&M::UpdateFileTxt>()
+                        .Method<&M::SaveLocalHash>()
+                        .Method<&M::SaveCachingHash>()
+                        .Method<&M::UpdateCachingFileTxt>()
+                        .Method<&M::CheckLocalHash>()
+                        .Method<&M::GetFileSum>()
+                        .Method<&M::CleanCachedLocalVirtualFiles>()
+                        .Method<&M::CleanCachedSplitServerInfos>()
+                        .Method<&M::CleanCachedLocalUpdateConfig>()
+                        .Method<&M::CleanCachedLocalUpdateJsonAndVirtualFiles>();
+
+const auto kHosts = scenix::Extend<M>()
+                        .Method<&M::InitResUrls>()
+                        .Method<&M::GetDNS>()
+                        .Method<&M::NEXT_DNS>()
+                        .Method<&M::GetResUrl>()
+                        .Method<&M::GetResUrlOffset>()
+                        .Method<&M::GetWXResUrlOffset>()
+                        .Method<&M::GetWXResAudioPath>()
+                        .Method<&M::GetABNameWitchHash>()
+                        .Method<&M::GetTimeout>()
+                        .Method<&M::RetryTimes>()
+                        .Field<&M::resource_url>()
+                        .Field<&M::resource_urls>()
+                        .Field<&M::DNS_IND>()
+                        .Field<&M::DNS_LIST>()
+                        .Field<&M::URL_LENGTH>()
+                        .Field<&M::time_list>()
+                        .Field<&M::s_IsEnableHttpsocket2Rewww>()
+                        .Field<&M::ENABLE_RETRY_ADD_TIMESTAMP>()
+                        .Field<&M::RETRY_ADD_TIMESTAMP_THRESHOLD>()
+                        .Field<&M::ENABLE_TEXTURE_DXT>()
+                        .Field<&M::DXT_FOLDER>()
+                        .Field<&M::ReWWW_Count>()
+                        .Constant<&M::MAX_REWWW_URL_TIMES>();
+
+const auto kStartUp =
+    scenix::Extend<M>()
+        .Method<&M::InitHashCachingCheck>()
+        .Method<&M::ShowConfirm>()
+        .Method<&M::GetRemoteUpdateJson>()
+        .Property<&M::IsEnableDATA_CDN>()
+        .Method<&M::OnEvent>()
+        .Property<&M::GetBaseDownloadingURL, &M::SetBaseDownloadingURL>("BaseDownloadingURL")
+        .Property<&M::GetBaseDownloadingPath>("BaseDownloadingPath")
+        .Property<&M::GetBaseInternalPath, &M::SetBaseInternalPath>("BaseInternalPath")
+        .Property<&M::GetHttpDownloadingPath>("HttpDownloadingPath")
+        .Property<&M::GetPersistentCachingPath>("PersistentCachingPath")
+        .Field<&M::UPDATE_CONFIG>()
+        .Field<&M::serverUpdateJson>()
+        .Field<&M::DATA_CDN>()
+        .Field<&M::basePersistentPath>()
+        .Field<&M::file_url>()
+        .Field<&M::res_key>()
+        .Field<&M::ch_res_key>()
+        .Field<&M::isLocal>()
+        .Field<&M::s_IsReviewing>()
+        .Field<&M::s_IsLocalReviewing>()
+        .Field<&M::IsNeedCopyStreamingasset>()
+        .Field<&M::m_Variants>()
+        .Field<&M::m_AssetBundleManifest>()
+        .Field<&M::loadTimeThreshold>();
+
+const auto kEvents =
+    scenix::Extend<M>()
+        .Method<scenix::Overload<void(const std::string&, const std::shared_ptr<scenix::ValueMap>&,
+                                      int32_t)>(&M::TrackEvent)>(
+            std::shared_ptr<scenix::ValueMap>(), int32_t{1})
+        .Method<&M::ToJson>(int32_t{1})
+        .Method<&M::SetUserUniformProperty>()
+        .Method<&M::AddEventLogEgnoreFilter>()
+        .Method<&M::GetTimeStamp>()
+        .Method<&M::GetFirstTimeStamp>()
+        .Method<&M::GetUserRandomClassify>()
+        .Field<&M::trackEvent>()
+        .Field<&M::OnDestroyAction>()
+        .Field<&M::OnTryLoad>()
+        .Field<&M::CheckCallback>()
+        .Field<&M::on_event>();
+
+const auto kThresholds = scenix::Extend<M>()
+                             .Field<&M::isOpenCheckRemoveBundle>()
+                             .Field<&M::MAJOR_UNLOAD_TYPE>()
+                             .Field<&M::MEM_UNLOAD_SIZE>()
+                             .Field<&M::MEM_UNLOAD_COUNT>()
+                             .Field<&M::DEFAULT_UNLOAD_PERCENT>()
+                             .Field<&M::TRIM_UNLOAD_COUNT_MIN>()
+                             .Field<&M::TRIM_UNLOAD_COUNT>()
+                             .Field<&M::UPDATE_NUM>()
+                             .Field<&M::CHECK_FAKE_AB_SEC>()
+                             .Field<&M::isFramimgProcessingAvailable>()
+                             .Field<&M::perFrameTime>()
+                             .Field<&M::frameWaitMax>()
+                             .Field<&M::frameWaitCount>()
+                             .Method<&M::IsFrameFlowContinue>();
+
+}  // namespace
+
+}  // namespace Druv::Base

@@ -1,0 +1,409 @@
+#pragma once
+
+#include <atomic>
+#include <cstdint>
+#include <deque>
+#include <list>
+#include <memory>
+#include <mutex>
+#include <optional>
+#include <string>
+#include <string_view>
+#include <unordered_map>
+#include <unordered_set>
+#include <utility>
+#include <vector>
+
+#include "assets/bundles/debug_secret.h"
+#include "assets/bundles/encrypt_resource_worker.h"
+#include "assets/bundles/loaded_asset_bundle.h"
+#include "assets/versions/hash_check.h"
+#include "core/runtime/count_dictionary.h"
+#include "core/runtime/static_cleanup.h"
+#include "engine/asset/bundle_manifest.h"
+#include "engine/base/event.h"
+#include "engine/frame/routine.h"
+#include "engine/object/value.h"
+#include "engine/scene/component.h"
+
+namespace Druv::Base {
+
+// How ToJson writes.
+enum class JsonModule { Compact = 0, Indented = 1 };
+
+// Loads, counts and unloads the game's asset bundles, and knows where each one comes from: the
+// download cache, the shipped package, the persistent folder or the network.
+//
+// The road of a request: LoadAssetAsync takes a reference on the bundle and on everything it
+// depends on and queues the request (bundle_requests.cpp); the source is the first list that has
+// the version of the remote list (bundle_sources.cpp); the frame step advances what is on its way
+// (bundle_loading.cpp) and answers the requests whose bundles are complete (bundle_callbacks.cpp).
+// Failed loads are tried again on the next host (bundle_retries.cpp); what can never succeed is
+// answered with none. UnloadAssetBundle gives the references back (bundle_unload.cpp).
+//
+// Nearly everything is static and open to the scripts. Main thread, but for what says otherwise.
+class AssetBundleManager : public scenix::Component, public IStaticCleanup {
+ public:
+  using Record = std::shared_ptr<LoadedAssetBundle>;
+  using List = std::shared_ptr<hashCheck>;
+  using Names = std::vector<std::string>;
+  template <class T>
+  using NameMap = std::unordered_map<std::string, T>;
+
+  // --- Requests. Answers come on a later frame, never inside the call; none for what can't be had.
+  // Each call is paired with one UnloadAssetBundle of the same name. A bundle has one main asset:
+  // `assetName` is not looked at.
+  static void LoadAssetAsync(const std::string& name, const std::string& assetName,
+                             const scenix::Class* type, const LoadConfig::Callback& callback,
+                             bool isManifest, int32_t loadType);
+  static void LoadAssetBundleLoadAllAssetsAsync(const std::string& name,
+                                                const LoadConfig::Callback& callback);
+  static std::shared_ptr<AssetBundleLoadOperation> LoadLevelAsync(const std::string& name,
+                                                                  const std::string& levelName,
+                                                                  bool isAdditive);
+  static bool LoadAssetBundle(const std::string& name, bool isLoadingAssetBundleManifest);
+  static std::string RemapVariantName(const std::string& name);
+  static bool LoadAssetBundleInternal(const std::string& name, bool isManifest,
+                                      const std::string& parentAbName);
+  static bool LoadDependencies(const std::string& name);
+  static std::shared_ptr<scenix::BundleCreateRequest> LoadFromMemoryAsync(LoadedAssetBundle& record,
+                                                                          scenix::Bytes bytes,
+                                                                          uint32_t crc);
+  static std::shared_ptr<scenix::BundleCreateRequest> LoadFromFileAsync(LoadedAssetBundle& record,
+                                                                        const std::string& path,
+                                                                        uint32_t crc,
+                                                                        uint64_t offset);
+  static uint32_t LoadBackground(const Record& record, bool forceRemote);
+  static std::shared_ptr<scenix::WebRequest> makeWWW(const std::string& url, int32_t timeout);
+  static std::shared_ptr<scenix::WebRequest> makeWWWPure(const std::string& url, int32_t timeout);
+  // Takes over a bundle that somebody loaded himself.
+  static void AddLoadedAssetBundle(const std::string& name, const std::string& hashText,
+                                   scenix::Ref<scenix::AssetBundle> bundle);
+  static void SimulateLoadBundle(const std::string& name);
+  static void SimulateUnloadBundle(const std::string& name);
+
+  // What a bundle was loaded for, kept for later requests; with `asset` it is stored first.
+  static scenix::Value GetAssets(const std::string& name, const scenix::Value& asset = {},
+                                 const std::string& assetName = {});
+  static Names CheckLoadDependencies(const std::string& name);
+  static Record GetLoadState(const std::string& name);
+  // The record once the bundle and all it depends on have one, with `checkAB` also their bundles.
+  static Record GetLoadedAssetBundle(const std::string& name, std::string& error, bool checkAB);
+  static bool IsIdle() { return m_BundleToLoading.empty(); }
+  static int32_t Count() { return static_cast<int32_t>(m_LoadedAssetBundles.size()); }
+
+  // --- Releasing.
+  static void UnloadAssetBundle(const std::string& name, bool unloadAllLoadedObjects);
+  static void UnloadAssetBundleInternal(const std::string& name, bool unloadAllLoadedObjects,
+                                        bool isMajor);
+  static void UnloadDependencies(const Names& dependencies, bool unloadAllLoadedObjects);
+  static void UnloadAllUnusedBundle(int32_t percent);
+  static void UnloadOneBundle(const Record& record);
+  static void UnloadMainBundle(const Record& record);
+  static void UnloadWithDependencies(const Record& record, bool reconsiderOwners);
+  static void AddNextUnloadOp(const std::string& name);
+  static void TriggerUnLoaded(const std::string& name);
+  static void TrimBundleToUnLoad();
+  static int32_t GetToUnLoadAbCount() { return static_cast<int32_t>(m_BundleToUnLoad.size()); }
+  static bool IsLowMem();
+  static int32_t GetAvailMemory();  // megabytes
+  static void ClearMGRCollection();
+
+  // --- Sources and lists. The lists themselves may be read from any thread.
+  static void InitHashCheck();
+  static void ForgetLists();
+  static List GetHashCheck(const std::string& name);  // null: nothing can serve the bundle
+  static bool IsLocalFile(const std::string& name);
+  static bool IsRemote(const std::string& name);
+  static bool IsInRemote(const std::string& name);
+  static bool IsInCaching(const std::string& name);
+  static bool IsNewCaching(const std::string& name);
+  static std::optional<Names> GetDiffList(bool addLangRes);
+  static int32_t GetResSize(const std::string& name);
+  static void SetEncryptSets();
+  static bool IsEncryptType(const std::string& fileName);
+  static std::string GetEncryPath(const std::string& path, bool isManifest,
+                                  const std::string& fileName);
+  static std::string GetEncryAssetBundleName(const std::string& fileName);
+  static std::string LocalPath(const std::string& name, bool isManifest);
+  static std::string LocalPathNoVer(const std::string& name, bool isManifest);
+  static bool GetMixedRealABPath(const std::string& assetBundlePath, std::string& mixedABPath);
+  static int32_t GetABOffset(int32_t baseOffset, int32_t nameMod, const std::string& abName);
+  static std::string GetStreamingBundleRoot();  // of shipped bundles; any thread
+
+  static List GetHashRemote();
+  static void SetHashRemote(
+      const List& list);  // a plain list never replaces one of an older version
+  static List GetHashCaching();
+  static void SetHashCaching(const List& list);
+
+  static bool AddNeedCopyStreamingassetSets(const std::string& path);
+  static std::string SetNeedCopyStreamingasset(const std::string& path);
+  static void CopyStreamingassetToNewCaching();
+  static int32_t p_copy_streamingasset_out();
+  static bool p_enable_error_clean_cached_infos();
+
+  static void SetLoadABType(int32_t loadAbType);
+  static bool IsInLoadAbSynSet(const std::string& abName);
+  static void AddLoadAbSynSet(const std::string& abName);
+  static void RemoveLoadAbSynSet(const std::string& abName);
+  static void ClearLoadAbSynSet();
+
+  // --- Saved lists and files. Any thread.
+  static void SaveFile(const std::string& path, const scenix::Bytes& bytes,
+                       const std::string& assetbundleName);
+  static std::optional<std::string> ReadLocalFile(const std::string& path);
+  static void CheckDir(const std::string& path);
+  static void UpdateFileTxt();
+  static void SaveLocalHash(const std::string& assetbundleName);
+  static void SaveCachingHash(const std::string& assetbundleName);
+  static void UpdateCachingFileTxt();
+  static bool CheckLocalHash(const std::string& abName);
+  static std::string GetFileSum(const std::string& fullPath);
+  static void CleanCachedLocalVirtualFiles();
+  static void CleanCachedSplitServerInfos(const std::string& reason,
+                                          const std::string& updatejsonNames);
+  static void CleanCachedLocalUpdateConfig();
+  static void CleanCachedLocalUpdateJsonAndVirtualFiles();
+
+  // --- Hosts and retries.
+  static void InitResUrls(const std::optional<std::string>& res_url, const Names& args);
+  static std::optional<std::string> GetDNS(const std::string& url);
+  static void NEXT_DNS();
+  static std::string GetResUrl(const std::string& assetbundleName);  // empty for an unknown bundle
+  static std::string GetResUrlOffset(const std::string& assetbundleName);
+  static std::string GetWXResUrlOffset(const std::string& assetbundleName);
+  static std::string GetWXResAudioPath(const std::string& assetbundleName);
+  static std::string GetABNameWitchHash(const std::string& assetbundleName,
+                                        const std::string& strHash);
+  static int32_t GetTimeout(int32_t i);  // seconds, for the i-th attempt
+  static void RetryTimes(const std::string& assetbundleName);
+  static void ReWWW(const Record& la, const std::string& error, const std::string& param);
+  static void RegisterDownLoadFunc();
+  static void OnFinishDownLoadFunc(const std::string& assetBundleName);
+  static void OnErrorEventHandler(const std::string& abname, const std::string& url, int errcode,
+                                  const std::string& errorDes);
+  static void OnCancelDownLoadFunc(const std::string& assetBundleName);
+
+  // --- Start-up.
+  static scenix::Routine Initialize(std::string manifestAssetBundleName);
+  static scenix::Routine PrepareHashCheck(std::string fileUrl);
+  static scenix::Routine InitHashStreamingCheck();
+  static scenix::Routine InitHashStreamingCheckFiles2(
+      scenix::Delegate<void(const std::string& text)> File2Callback);
+  static List InitHashCachingCheck();
+  static scenix::Routine PreABCheck();
+  static scenix::Routine SetNewCachingPath();
+  static void InitThreadCheckSumResDownloaded();
+  static void ShowConfirm(bool show);
+  static std::string GetRemoteUpdateJson();
+  static bool IsEnableDATA_CDN() { return !DATA_CDN.empty(); }
+  static void OnEvent(const std::string& mark, const scenix::Value& args);
+
+  static const std::string& GetBaseDownloadingURL() { return m_BaseDownloadingURL; }
+  static void SetBaseDownloadingURL(const std::string& url);
+  static const std::string& GetBaseDownloadingPath() { return m_BaseDownloadingPath; }
+  static const std::string& GetBaseInternalPath() { return m_BaseInternalPath; }
+  static void SetBaseInternalPath(const std::string& path) { m_BaseInternalPath = path; }
+  static std::string GetHttpDownloadingPath();    // root of the download cache; any thread
+  static std::string GetPersistentCachingPath();  // root of the engine's own bundle cache
+
+  // --- Analytics. Any thread; the handlers run on the thread that sends.
+  static void TrackEvent(const std::string& ev, const std::shared_ptr<scenix::ValueMap>& dic,
+                         int32_t jsonModule = 1);
+  static void TrackEvent(const std::string& ev, scenix::ValueMap dic);
+  static std::string ToJson(const scenix::Value& obj, int32_t jsonModule = 1);
+  static void SetUserUniformProperty(const std::string& key, const scenix::Value& value);
+  static void ForgetUserUniformProperties();
+  static void AddEventLogEgnoreFilter(const std::string& key);
+  static int64_t GetTimeStamp();
+  static int64_t GetFirstTimeStamp();
+  static int32_t GetUserRandomClassify();
+
+  // --- State that scripts read and set.
+  static inline scenix::Event<const std::string&, const std::string&> trackEvent;
+  static inline scenix::Event<> OnDestroyAction;
+  static inline scenix::Delegate<void(const std::string& name)> OnTryLoad;
+  static inline scenix::Delegate<void(const std::string& name, const scenix::Value& asset)>
+      CheckCallback;
+  static inline scenix::Delegate<void(const std::string& mark, const scenix::Value& args)> on_event;
+
+  static inline std::string UPDATE_CONFIG = "update.json";
+  static inline std::optional<std::string> serverUpdateJson;
+  static inline std::string DATA_CDN;
+  static inline std::string basePersistentPath;
+  static inline std::optional<std::string> file_url;
+  static inline std::string res_key;
+  static inline std::string ch_res_key;
+  static inline List hashPersistent;
+  static inline List hashLocal;
+  static inline List hashStreamingAssets;
+  static inline List hashStreamingAssetsFiles2;
+  static inline bool isLocal = false;
+  static inline bool s_IsReviewing = false;
+  static inline bool s_IsLocalReviewing = false;
+  static inline bool IsNeedCopyStreamingasset = true;
+  static inline Names m_Variants;
+  static inline scenix::Ref<scenix::BundleManifest> m_AssetBundleManifest;
+  static inline int32_t m_workparam = 0;
+  static inline int32_t m_abBaseOffset = 0;
+  static inline int32_t m_abNameMod = 0;
+  static inline float loadTimeThreshold = 222;
+  static inline int32_t loadAbType = 2;
+
+  static inline std::optional<std::string> resource_url;
+  static inline Names resource_urls;
+  static inline int32_t DNS_IND = 0;
+  static inline std::shared_ptr<scenix::ValueList> DNS_LIST;
+  static inline int32_t URL_LENGTH = 2;
+  static inline std::vector<int32_t> time_list = {5, 10, 15, 20};
+  static inline bool s_IsEnableHttpsocket2Rewww = true;
+  static inline bool ENABLE_RETRY_ADD_TIMESTAMP = true;
+  static inline int32_t RETRY_ADD_TIMESTAMP_THRESHOLD = 5;
+  static inline bool ENABLE_TEXTURE_DXT = false;
+  static inline std::string DXT_FOLDER;
+  static constexpr int32_t MAX_REWWW_URL_TIMES = 2;
+  static inline int32_t ReWWW_Count = 0;
+  static constexpr int32_t CONST_MAX_TIME_OUT = 40;
+  static inline bool ENABLE_ASSETBUNDLE_CRC = false;
+  static inline bool ENABLE_WX_ASSETBUNDLE = false;
+
+  static inline bool isOpenCheckRemoveBundle = false;
+  static inline bool MAJOR_UNLOAD_TYPE = true;
+  static inline int32_t MEM_UNLOAD_SIZE = 500;
+  static inline int32_t MEM_UNLOAD_COUNT = 10;
+  static inline int32_t DEFAULT_UNLOAD_PERCENT = 50;
+  static inline int32_t TRIM_UNLOAD_COUNT_MIN = 50;
+  static inline int32_t TRIM_UNLOAD_COUNT = 200;
+  static constexpr double TRIM_UNLOAD_COUNT_SCALE = 1.5;
+
+  static inline int32_t UPDATE_NUM = 1;
+  static inline int32_t CHECK_FAKE_AB_SEC = 3;
+  static constexpr float DELAY_RECALL_TIME = 3;
+  static inline bool isFramimgProcessingAvailable = false;
+  static inline float perFrameTime = 1.0f / 26;
+  static inline float frameWaitMax = 5;
+  static inline float frameWaitCount = 0;
+  static bool IsFrameFlowContinue();
+
+  // --- The component: one frame step after the other.
+  void Awake() override;
+  void Update() override;
+  void OnDestroy() override;
+  void CleanupStaticVariables() override {}  // everything is reset at the component's end
+  int GetCleanupPriority() override { return 200; }
+  std::string GetCleanupTargetName() override { return "AssetBundleManager"; }
+
+ private:
+  friend class LoadedAssetBundle;
+
+  // Loading of one frame step.
+  void _Update();
+  void CheckBundleToLoad();
+  enum class Node { Keep, Remove };
+  Node AdvanceRecord(const Record& record);
+  bool AdvanceWebFetch(const Record& record);
+  void AdvanceWorkerRead(const Record& record);
+  void WaitForRefetch(const Record& record, const std::string& error);
+  void FinishRecords();
+  void AdvanceLevels();
+  void CheckBundleToCallBack();
+  void CheckListToCallBack();
+  void CheckRemoveBundle();
+  void CheckFakeBundle();
+  void CheckFakeBundleBatch(int32_t batchSize);
+  void CheckRetries();
+  void SaveDirtyList();
+  void DumpState();
+  static std::string DescribeHeldBundles();
+  static bool IsAsListed(const std::string& name, const scenix::Bytes& content);
+  static void CheckSaveFile(const std::string& path, const scenix::Bytes& bytes,
+                            const std::string& name);
+  static void RecallMissed(const Record& record);
+
+  static void StartLoad(const Record& record, bool isManifest);
+  static void TriggerCheckLoaded(const std::string& name);
+  enum class Stage { Waiting, Over };
+  static Stage TryAnswer(const std::string& name);
+  // Whoever waits for the bundle, or for one that depends on it, is answered with none at the next
+  // callback stage. A later request tries anew.
+  static void GiveUp(const std::string& name, const std::string& reason);
+  static void AnswerGivenUp();
+  static void Answer(const std::string& name, const Record& record, const scenix::Value& asset);
+  static uint32_t RemoteEngineCrc(const std::string& name);
+  static std::string RemoteHash(const std::string& name);
+  static const std::unordered_set<std::string>& VariantNames();
+  static std::string GetHostUrl(const std::string& assetbundleName);
+  static void NoteRefusal(LoadedAssetBundle& record, int64_t status);
+  static void FetchAgain(const Record& la, const std::string& error);
+  static void ReportRetry(const LoadedAssetBundle& la, const std::string& error,
+                          const std::string& url, const List& source);
+
+  // How each kind of list loads a bundle.
+  static void LoadLocal(const List& hc, const std::string& name, const Record& record,
+                        bool isManifest, bool isEnc);
+  static void LoadShipped(const List& hc, const std::string& name, const Record& record,
+                          bool isManifest, bool isEnc);
+  static void LoadRemote(const List& hc, const std::string& name, const Record& record,
+                         bool isManifest, bool isEnc);
+  static void LoadFile(const List& hc, const std::string& name, const Record& record,
+                       uint64_t offset);
+
+  static void EnsureComponent();
+  static std::optional<std::string> ReadLocalUpdate(const std::string& path);
+  static bool TakeLocalUpdate(std::string& url, Names& hosts);
+  static scenix::Routine FetchServerUpdate(std::string url, Names hosts,
+                                           std::shared_ptr<std::string> trail);
+  static void TakeServerUpdate(const std::string& platform);
+  static void ReadBuildParameters();
+  static scenix::Routine LoadManifest(std::string name);
+  static scenix::Routine FetchRemoteList(std::string url);
+  static List ReadSavedList(const std::string& path);
+  static void ResetState();
+
+  static inline std::string m_BaseDownloadingURL;
+  static inline std::string m_BaseDownloadingPath;
+  static inline std::string m_BaseInternalPath;
+  static inline std::shared_ptr<EncryptResourceWorker> m_EncryptResourceWorker;
+  static inline scenix::Ref<scenix::SceneObject> mConfirmUI;
+
+  static inline NameMap<Record> m_LoadedAssetBundles;
+  static inline NameMap<Names> m_Dependencies;
+  static inline NameMap<Names> m_DependencyToOwnerDic;
+  static inline NameMap<CountDictionary<std::string>> m_abDependenciesStateDic;
+  static inline NameMap<std::vector<LoadConfig>> m_abCallbackDic;
+  static inline Names m_BundleToCallback;
+  static inline std::deque<CallBackConfig> m_ListToCallback;
+  static inline std::list<Record> m_BundleToLoading;  // the newest first
+  static inline std::vector<std::shared_ptr<AssetBundleLoadOperation>> m_InProgressOperations;
+  static inline NameMap<std::shared_ptr<scenix::BundleCreateRequest>> abBundleDic;
+  static inline NameMap<std::string> m_DownloadingErrors;  // by file path
+  static inline NameMap<scenix::Value> inMemAssetDic;
+  static inline NameMap<bool> inMemDic;
+  static inline std::vector<Record> m_retries;  // wait for their retryAt
+  static inline std::vector<std::pair<std::string, std::string>> m_givenUp;  // names and reasons
+
+  static inline std::list<Record> m_BundleToUnLoad;  // the latest released first
+  static inline std::unordered_set<std::string> secondUnloadSet;
+
+  static inline std::vector<List> mCacheList;
+  static inline std::atomic<bool> sAssetEncrptSets =
+      false;  // whether the protected kinds are known
+  static inline NameMap<bool> checkCachPathExistDic;
+  static inline NameMap<int32_t> m_AssetBundleName2Size;
+  static inline NameMap<int32_t> cacheRetryTimesDic;  // by stored name; counts on for the whole run
+  static inline std::unordered_set<std::string> needCopyStreamingasset;
+  static inline std::unordered_set<std::string> loadAbSynSet;
+
+  static inline std::unordered_map<const LoadedAssetBundle*, double> ExpireTimeDic;
+  std::vector<Record> m_BundleToRemove;
+  Names m_remoteList;
+  int32_t m_checkIndex = 0;
+  int32_t m_batchSize = 100;
+  double lastTime = 0;
+  double lastCheckFakeTime = 0;
+  double nextSave = 0;  // after a failed one
+  DebugSecret secret{{3, 3, 2, 2, 3, 2, 3, 3}};
+};
+
+}  // namespace Druv::Base

@@ -1,0 +1,159 @@
+#include "assets/bundles/asset_loader.h"
+
+#include <cstdint>
+#include <optional>
+#include <utility>
+
+#include "assets/bundles/asset_bundle_manager.h"
+#include "assets/download/web_request_track.h"
+#include "core/logging/log_debug.h"
+#include "engine/base/log.h"
+#include "engine/frame/time.h"
+#include "engine/object/json.h"
+#include "engine/object/register.h"
+#include "engine/web/web_request.h"
+
+namespace Druv::Base {
+
+using scenix::Log;
+using scenix::Routine;
+using scenix::Time;
+
+void AssetLoader::Awake() {
+  isReady = false;
+  ms_Instance = this;
+  StaticVariableCleanupManager::RegisterCleanupTarget(this);
+}
+
+void AssetLoader::Start() {
+  StartRoutine(StartUp());
+}
+
+Routine AssetLoader::StartUp() {
+  const float start = Time::Now();
+  int32_t loops = 0;
+  while (!isReady) {
+    co_await Initialize();
+    ++loops;
+    isReady = static_cast<bool>(AssetBundleManager::m_AssetBundleManifest);
+    if (isReady) break;
+    AssetBundleManager::NEXT_DNS();
+    co_await scenix::Seconds(1);
+  }
+  const scenix::ValueMap values{
+      {"since_start_time", Time::Now()}, {"consume", Time::Now() - start}, {"loop_times", loops}};
+  trackEvent("abm_initialize_end", scenix::WriteJson(values));
+  Log::Warning("cost time,manifest加载完成{0}", Time::SinceStartup());
+}
+
+void AssetLoader::OnDestroy() {
+  ms_Instance = nullptr;
+  isReady = false;
+  StaticVariableCleanupManager::UnregisterCleanupTarget(this);
+}
+
+void AssetLoader::CleanupStaticVariables() {
+  ms_Instance = nullptr;
+  isReady = false;
+  trackEvent.Clear();
+}
+
+bool AssetLoader::PrintAB() {
+  return ms_Instance && ms_Instance->bPrintAB;
+}
+
+void AssetLoader::LoadAssetAsync(const std::string& assetBundleName, const std::string& assetName,
+                                 const Callback& callback) {
+  AssetBundleManager::LoadAssetAsync(assetBundleName, assetName, nullptr, callback, false,
+                                     LoadConfig::SINGLE);
+}
+
+void AssetLoader::LoadAssetAsyncByType(const std::string& assetBundleName,
+                                       const std::string& assetName, const scenix::Class* type,
+                                       const Callback& callback) {
+  AssetBundleManager::LoadAssetAsync(assetBundleName, assetName, type, callback, false,
+                                     LoadConfig::SINGLE_TYPE);
+}
+
+void AssetLoader::LoadAssetBundleLoadAllAssetsAsync(const std::string& assetBundleName,
+                                                    const Callback& callback) {
+  AssetBundleManager::LoadAssetBundleLoadAllAssetsAsync(assetBundleName, callback);
+}
+
+void AssetLoader::LoadLevelAsync(const std::string& assetBundleName, const std::string& levelName,
+                                 bool isAdditive, const scenix::Delegate<void()>& callback) {
+  ms_Instance->StartRoutine(
+      ms_Instance->LoadLevelProxy(assetBundleName, levelName, isAdditive, callback));
+}
+
+Routine AssetLoader::LoadLevelProxy(std::string assetBundleName, std::string levelName,
+                                    bool isAdditive, scenix::Delegate<void()> callback) {
+  co_await LoadLevel(assetBundleName, levelName, isAdditive);
+  if (callback) callback();
+}
+
+void AssetLoader::UnloadAssetBundle(const std::string& assetBundleName,
+                                    bool unloadAllLoadedObjects) {
+  AssetBundleManager::UnloadAssetBundle(assetBundleName, unloadAllLoadedObjects);
+}
+
+void AssetLoader::LoadAssetBundleWebRes(const std::string& url, const BundleCallback& cb) {
+  if (ms_Instance) ms_Instance->StartRoutine(LoadAssetBundleWebRequest(url, cb));
+}
+
+void AssetLoader::LoadAssetBundleWebByte(const std::string& url, const BytesCallback& cb) {
+  if (ms_Instance) ms_Instance->StartRoutine(LoadByteWebRequest(url, cb));
+}
+
+Routine AssetLoader::LoadAssetBundleWebRequest(std::string url, BundleCallback cb) {
+  if (url.empty()) {
+    LogDebug::LogError("AssetLoader", "LoadAssetBundleWebRequest url is null !!!!!!!");
+    cb(nullptr);
+    co_return;
+  }
+  for (int32_t attempt = 0;; ++attempt) {
+    const auto request = scenix::WebRequest::Send({.url = url});
+    WebRequestTrack::Start(url);
+    co_await request;
+    WebRequestTrack::Finish(url, request->GetDownloadedBytes(), request->GetError());
+    if (request->GetResult() == scenix::WebResult::Success) {
+      const auto creation = scenix::AssetBundle::LoadFromMemoryAsync(request->GetBody());
+      co_await creation;
+      cb(creation->GetBundle());
+      co_return;
+    }
+    if (attempt > 2) {
+      LogDebug::LogError("AssetLoader", "LoadAssetBundleWebRequest fail !!!");
+      cb(nullptr);
+      co_return;
+    }
+    co_await scenix::Seconds(1);
+  }
+}
+
+Routine AssetLoader::LoadByteWebRequest(std::string url, BytesCallback cb) {
+  const auto request = scenix::WebRequest::Send({.url = url});
+  WebRequestTrack::Start(url);
+  co_await request;
+  WebRequestTrack::Finish(url, request->GetDownloadedBytes(), std::nullopt);
+  std::optional<scenix::Bytes> bytes;
+  if (request->GetResult() == scenix::WebResult::Success) bytes = request->GetBody();
+  cb(bytes);
+}
+
+namespace {
+const auto kAssetLoader = scenix::Register<AssetLoader, BaseLoader>()
+                              .Field<&AssetLoader::trackEvent>()
+                              .Field<&AssetLoader::ms_Instance>()
+                              .Property<&AssetLoader::IsReady>()
+                              .Property<&AssetLoader::PrintAB>()
+                              .Method<&AssetLoader::LoadAssetAsync>()
+                              .Method<&AssetLoader::LoadAssetAsyncByType>()
+                              .Method<&AssetLoader::LoadAssetBundleLoadAllAssetsAsync>()
+                              .Method<&AssetLoader::LoadLevelAsync>()
+                              .Method<&AssetLoader::UnloadAssetBundle>()
+                              .Method<&AssetLoader::LoadAssetBundleWebRes>()
+                              .Method<&AssetLoader::LoadAssetBundleWebByte>();
+}  // namespace
+
+}  // namespace Druv::Base

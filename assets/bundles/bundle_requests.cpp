@@ -1,0 +1,368 @@
+// Requests for assets: references, dependencies, and the start of each load.
+
+#include <algorithm>
+#include <cstdint>
+#include <memory>
+#include <string>
+#include <string_view>
+#include <unordered_set>
+#include <utility>
+
+#include "assets/bundles/asset_bundle_manager.h"
+#include "assets/bundles/asset_loader.h"
+#include "assets/download/bg_download_file_mgr.h"
+#include "assets/download/bg_download_mgr.h"
+#include "assets/versions/split_server_res_ver_mgr.h"
+#include "core/logging/trace_log.h"
+#include "engine/base/format.h"
+#include "engine/base/log.h"
+#include "engine/device/device.h"
+#include "engine/device/preferences.h"
+
+namespace Druv::Base {
+
+using scenix::Log;
+using scenix::Value;
+
+namespace {
+
+constexpr char kNoManifest[] =
+    "Please initialize AssetBundleManifest by calling AssetBundleManager.Initialize()";
+
+std::string_view BeforeDot(std::string_view name) {
+  return name.substr(0, name.find('.'));
+}
+
+// The second part of a name that is parted by dots: its variant.
+std::string_view VariantOf(std::string_view name) {
+  const size_t dot = name.find('.');
+  if (dot == std::string_view::npos) return {};
+  name.remove_prefix(dot + 1);
+  return name.substr(0, name.find('.'));
+}
+
+// Whether the stored switch asks for an event at each load; read once.
+bool IsLoadReported() {
+  static int32_t isReport = -1;
+  if (isReport == -1) {
+    isReport = scenix::Preferences::GetInt("is_report_ab_load");
+    Log::Info("is_report_ab_load: {0}", isReport);
+  }
+  return isReport == 1;
+}
+
+void ReportLoad(const std::string& name, bool isManifest, const std::string& parent) {
+  const std::string role = scenix::Preferences::GetText("role_id_str", "0");
+  AssetBundleManager::TrackEvent(
+      "load_ab_internal_start",
+      {{"asset_name", name},
+       {"isLoadingAssetBundleManifest", isManifest},
+       {"parent_ab_name", parent},
+       {"role_level", scenix::Preferences::GetText("cur_role_level_" + role, "0")},
+       {"use_semark", SplitServerResVerMgr::UseSeMark()}});
+}
+
+}  // namespace
+
+void AssetBundleManager::LoadAssetAsync(const std::string& asked, const std::string&,
+                                        const scenix::Class* type,
+                                        const LoadConfig::Callback& callback, bool isManifest,
+                                        int32_t loadType) {
+  const std::string name = isManifest ? asked : RemapVariantName(asked);
+  const bool ready = LoadAssetBundle(name, isManifest);
+  const Value cached = GetAssets(name);
+  if (const auto* object = cached.As<scenix::Ref<scenix::Object>>(); object != nullptr && *object) {
+    m_ListToCallback.push_back({callback, cached});
+    return;
+  }
+  m_abCallbackDic[name].push_back(
+      {callback, loadType, loadType == LoadConfig::SINGLE_TYPE ? type : nullptr});
+  if (ready) TriggerCheckLoaded(name);
+}
+
+void AssetBundleManager::LoadAssetBundleLoadAllAssetsAsync(const std::string& asked,
+                                                           const LoadConfig::Callback& callback) {
+  const std::string name = RemapVariantName(asked);
+  m_abCallbackDic[name].push_back({callback, LoadConfig::ALL, nullptr});
+  if (LoadAssetBundle(name, false)) {
+    inMemAssetDic.erase(name);
+    TriggerCheckLoaded(name);
+  } else if (const Record record = GetLoadState(name)) {
+    // Polling a protected bundle that the worker reads begins here and nowhere else.
+    m_BundleToLoading.push_front(record);
+  } else {
+    Log::Error("LoadAssetBundleLoadAllAssetsAsync error no GetLoadState:" + name);
+  }
+}
+
+std::shared_ptr<AssetBundleLoadOperation> AssetBundleManager::LoadLevelAsync(
+    const std::string& asked, const std::string& levelName, bool isAdditive) {
+  const std::string name = RemapVariantName(asked);
+  m_abCallbackDic[name];
+  LoadAssetBundle(name, false);
+  auto operation = std::make_shared<AssetBundleLoadLevelOperation>(name, levelName, isAdditive);
+  m_InProgressOperations.push_back(operation);
+  return operation;
+}
+
+bool AssetBundleManager::LoadAssetBundle(const std::string& name,
+                                         bool isLoadingAssetBundleManifest) {
+  if (isLoadingAssetBundleManifest) return LoadAssetBundleInternal(name, true, "");
+  const std::string variant = RemapVariantName(name);
+  const bool own = LoadAssetBundleInternal(variant, false, "");
+  const bool dependencies = LoadDependencies(variant);  // takes references: always called
+  return own && dependencies;
+}
+
+const std::unordered_set<std::string>& AssetBundleManager::VariantNames() {
+  static scenix::Ref<scenix::BundleManifest> of;
+  static std::unordered_set<std::string> names;
+  if (of != m_AssetBundleManifest) {
+    of = m_AssetBundleManifest;
+    names.clear();
+    if (of) {
+      for (std::string& name : of->GetAllBundlesWithVariant()) names.insert(std::move(name));
+    }
+  }
+  return names;
+}
+
+std::string AssetBundleManager::RemapVariantName(const std::string& name) {
+  if (m_Variants.empty() || !VariantNames().contains(name)) return name;
+  auto best = m_Variants.end();
+  std::string chosen = name;
+  for (const std::string& bundle : m_AssetBundleManifest->GetAllBundlesWithVariant()) {
+    if (BeforeDot(bundle) != BeforeDot(name)) continue;
+    const auto place = std::find(m_Variants.begin(), m_Variants.end(), VariantOf(bundle));
+    if (place < best) {
+      best = place;
+      chosen = bundle;
+    }
+  }
+  return chosen;
+}
+
+std::string AssetBundleManager::RemoteHash(const std::string& name) {
+  const List remote = GetHashRemote();
+  return BgDownloadFileMgr::GetHashFolder(remote ? remote->GetHash(name) : "");
+}
+
+uint32_t AssetBundleManager::RemoteEngineCrc(const std::string& name) {
+  const List remote = GetHashRemote();
+  return remote ? static_cast<uint32_t>(remote->GetScenixCrc(name)) : 0;
+}
+
+bool AssetBundleManager::LoadAssetBundleInternal(const std::string& name, bool isManifest,
+                                                 const std::string& parentAbName) {
+  if (name.empty()) return false;
+  if (IsLoadReported()) ReportLoad(name, isManifest, parentAbName);
+
+  Record& record = m_LoadedAssetBundles[name];
+  if (record) {
+    ++record->m_ReferencedCount;
+    if (record->IsMem()) return true;
+    if (record->m_ReferencedCount != 1 && !record->isGivenUp) return false;  // on its way
+    record->isGivenUp = false;
+  }
+  if (AssetLoader::PrintAB() && scenix::Device::Profile().isEditor) {
+    Log::Warning("BaseLoad_Load_AB:{0}", name);
+  }
+  LoadedAssetBundle::CachedAssetBundle identity{name, RemoteHash(name)};
+  if (record) {
+    record->m_cachedAssetBundle = std::move(identity);
+  } else {
+    record = std::make_shared<LoadedAssetBundle>(std::move(identity), isManifest);
+  }
+  StartLoad(record, isManifest);
+  return false;
+}
+
+void AssetBundleManager::StartLoad(const Record& record, bool isManifest) {
+  const std::string& name = record->GetName();
+  const List list = GetHashCheck(name);
+  if (!list) {
+    Log::Error(name + " can not load");
+    // Before the lists are there nobody can tell; the check of idle records comes back to it.
+    if (GetHashRemote()) GiveUp(name, "no list has it");
+    return;
+  }
+  const List remote = GetHashRemote();
+  const std::string remoteName = remote ? remote->name : "null";
+  const bool isFromRemote = list == remote;
+  if (!IsEncryptType(name)) {
+    if (name == BaseLoader::GetPlatformFolderForAssetBundles()) {
+      TrackEvent("asset_load_start", {{"asset_name", name},
+                                      {"hc_name", list->name},
+                                      {"hashRemote_name", remoteName},
+                                      {"hc_is_hashRemote", isFromRemote},
+                                      {"abPath", list->pathFunc(name)}});
+    }
+    list->loadFunc(list, name, record, isManifest, false);
+    return;
+  }
+
+  const bool isOlderVersion = remote && remote->name.find("hashRemoteVirtual") != std::string::npos;
+  std::string path = list->pathFunc(name);
+  if (isFromRemote && remote != hashStreamingAssets && !isOlderVersion && hashPersistent) {
+    path = hashPersistent->pathFunc(name);  // where the download will be saved
+  }
+  record->m_WWW = std::make_shared<EncryptResourceLoader>(name, path, true);
+  TrackEvent("asset_load_start", {{"asset_name", name},
+                                  {"hc_name", list->name},
+                                  {"hashRemote_name", remoteName},
+                                  {"hc_is_hashRemote", isFromRemote},
+                                  {"hashRemote_is_hashStream", remote == hashStreamingAssets},
+                                  {"abPath", path},
+                                  {"isLocal", isLocal}});
+  if (isLocal || !isFromRemote || isOlderVersion) {
+    m_EncryptResourceWorker->RequestLoad(record->m_WWW);
+  } else {
+    list->loadFunc(list, name, record, isManifest, true);
+  }
+}
+
+bool AssetBundleManager::LoadDependencies(const std::string& name) {
+  if (!m_AssetBundleManifest) {
+    Log::Error(kNoManifest);
+    return false;
+  }
+  auto known = m_Dependencies.find(name);
+  if (known == m_Dependencies.end()) {
+    known = m_Dependencies.emplace(name, m_AssetBundleManifest->GetAllDependencies(name)).first;
+    for (const std::string& dependency : known->second) {
+      auto& loaded = m_abDependenciesStateDic[name];
+      m_DependencyToOwnerDic[dependency].push_back(name);
+      const Record record = GetLoadState(dependency);
+      if (record && record->IsMem()) loaded.Add(dependency, true);
+    }
+  }
+  bool ready = true;
+  const Names dependencies = known->second;  // an answer in between may ask for more bundles
+  for (const std::string& dependency : dependencies) {
+    ready = LoadAssetBundleInternal(dependency, false, name) && ready;
+  }
+  return ready;
+}
+
+std::shared_ptr<scenix::BundleCreateRequest> AssetBundleManager::LoadFromMemoryAsync(
+    LoadedAssetBundle& record, scenix::Bytes bytes, uint32_t crc) {
+  auto& request = abBundleDic[record.GetName()];
+  if (request) {
+    Log::Error("LoadFromMemoryAsync exist:" + record.GetName());
+  } else {
+    request = scenix::AssetBundle::LoadFromMemoryAsync(std::move(bytes), crc);
+  }
+  return request;
+}
+
+std::shared_ptr<scenix::BundleCreateRequest> AssetBundleManager::LoadFromFileAsync(
+    LoadedAssetBundle& record, const std::string& path, uint32_t crc, uint64_t offset) {
+  auto& request = abBundleDic[record.GetName()];
+  if (request) {
+    Log::Error("LoadFromFileAsync exist:" + record.GetName());
+  } else {
+    request = scenix::AssetBundle::LoadFromFileAsync(path, crc, offset);
+  }
+  return request;
+}
+
+uint32_t AssetBundleManager::LoadBackground(const Record& record, bool forceRemote) {
+  const std::string name = record->GetName();
+  if (!forceRemote && !IsRemote(name)) {
+    OnFinishDownLoadFunc(name);
+    return 0;
+  }
+  const auto downloader = BgDownloadMgr::Instance();
+  if (const uint32_t running = downloader->GetTask(name)) return running;
+  const auto download = downloader->RequestObj(name, forceRemote);
+  if (!download) return 0;
+  record->m_bgId = download->Taskid;
+  download->Start();
+  return download->Taskid;
+}
+
+void AssetBundleManager::AddLoadedAssetBundle(const std::string& name, const std::string& hashText,
+                                              scenix::Ref<scenix::AssetBundle> bundle) {
+  if (m_LoadedAssetBundles.contains(name)) return;
+  const std::string hash =
+      GetHashRemote() ? RemoteHash(name) : BgDownloadFileMgr::GetHashFolder(hashText);
+  auto record =
+      std::make_shared<LoadedAssetBundle>(LoadedAssetBundle::CachedAssetBundle{name, hash}, false);
+  record->m_AssetBundle = bundle;
+  record->isWXAssetBundle = ENABLE_WX_ASSETBUNDLE;
+  m_LoadedAssetBundles[name] = std::move(record);
+}
+
+void AssetBundleManager::SimulateLoadBundle(const std::string& name) {
+  Record& record = m_LoadedAssetBundles[name];
+  if (record) {
+    ++record->m_ReferencedCount;
+  } else {
+    record = std::make_shared<LoadedAssetBundle>(
+        LoadedAssetBundle::CachedAssetBundle{name, BgDownloadFileMgr::GetHashFolder("")}, false);
+  }
+}
+
+void AssetBundleManager::SimulateUnloadBundle(const std::string& name) {
+  if (name.empty() || m_LoadedAssetBundles.empty()) return;
+  const auto found = m_LoadedAssetBundles.find(name);
+  if (found == m_LoadedAssetBundles.end()) {
+    TraceLog::PrintError("存在多次释放的隐患：" + name);
+  } else if (--found->second->m_ReferencedCount == 0) {
+    m_LoadedAssetBundles.erase(found);
+  }
+}
+
+Value AssetBundleManager::GetAssets(const std::string& name, const Value& asset,
+                                    const std::string& assetName) {
+  const std::string key = assetName.empty() ? name : name + "|" + assetName;
+  if (!asset.IsNone()) return inMemAssetDic[key] = asset;
+  const auto stored = inMemAssetDic.find(key);
+  return stored == inMemAssetDic.end() ? Value() : stored->second;
+}
+
+AssetBundleManager::Names AssetBundleManager::CheckLoadDependencies(const std::string& name) {
+  if (!m_AssetBundleManifest) {
+    Log::Error(kNoManifest);
+    return {};
+  }
+  const Record record = GetLoadState(name);
+  if (!record) return {};
+  Names missing;
+  if (!record->IsMem()) missing.push_back(name);
+  const Names dependencies = m_AssetBundleManifest->GetAllDependencies(name);
+  for (const std::string& dependency : dependencies) {
+    const Record other = GetLoadState(dependency);
+    if (other && !other->IsMem()) missing.push_back(dependency);
+  }
+  if (!dependencies.empty() && missing.empty()) inMemDic[name] = true;
+  return missing;
+}
+
+AssetBundleManager::Record AssetBundleManager::GetLoadState(const std::string& name) {
+  const auto found = m_LoadedAssetBundles.find(name);
+  return found == m_LoadedAssetBundles.end() ? nullptr : found->second;
+}
+
+AssetBundleManager::Record AssetBundleManager::GetLoadedAssetBundle(const std::string& name,
+                                                                    std::string& error,
+                                                                    bool checkAB) {
+  error.clear();
+  if (const auto failed = m_DownloadingErrors.find(name); failed != m_DownloadingErrors.end()) {
+    error = failed->second;
+    return nullptr;
+  }
+  const auto isThere = [checkAB](const Record& record) {
+    return record && (!checkAB || record->IsMem());
+  };
+  const Record record = GetLoadState(name);
+  if (!isThere(record)) return nullptr;
+  if (const auto known = m_Dependencies.find(name); known != m_Dependencies.end()) {
+    for (const std::string& dependency : known->second) {
+      if (!dependency.empty() && !isThere(GetLoadState(dependency))) return nullptr;
+    }
+  }
+  return record;
+}
+
+}  // namespace Druv::Base

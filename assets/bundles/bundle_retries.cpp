@@ -1,0 +1,287 @@
+// The hosts that serve the bundles, and new tries after a failed download.
+
+#include <algorithm>
+#include <cstdint>
+#include <memory>
+#include <optional>
+#include <string>
+#include <utility>
+
+#include "assets/bundles/asset_bundle_manager.h"
+#include "assets/download/bg_download_file_mgr.h"
+#include "assets/download/bg_download_mgr.h"
+#include "assets/download/web_request_track.h"
+#include "core/logging/log_help_base.h"
+#include "engine/base/log.h"
+#include "engine/base/text.h"
+#include "engine/device/device.h"
+#include "engine/frame/time.h"
+#include "engine/object/value_cast.h"
+
+namespace Druv::Base {
+
+using scenix::Log;
+
+namespace {
+
+constexpr int kCanceledByDownloader = -121;
+
+// What the version folder of a bundle fills in.
+std::string InVersion(const std::string& base, const AssetBundleManager::List& remote,
+                      const std::string& name) {
+  return scenix::Replace(base, "$file_ver", remote ? remote->GetVer(name) : "current");
+}
+
+size_t HostCount() {
+  return std::max<size_t>(AssetBundleManager::resource_urls.size(), 1);
+}
+
+}  // namespace
+
+std::optional<std::string> AssetBundleManager::GetDNS(const std::string& url) {
+  const size_t end = url.find('/', 8);  // behind "https://"
+  if (end == std::string::npos) return std::nullopt;
+  return url.substr(0, end);
+}
+
+void AssetBundleManager::InitResUrls(const std::optional<std::string>& res_url, const Names& args) {
+  resource_url = res_url;
+  resource_urls = {res_url.value_or("")};
+  if (args.size() <= 1) return;
+
+  URL_LENGTH = static_cast<int32_t>(args.size());
+  const std::string path =
+      res_url ? res_url->substr(GetDNS(*res_url).value_or("").size()) : std::string();
+  Names urls;
+  for (const std::string& url : args) {
+    if (const auto host = GetDNS(url)) urls.push_back(*host + path);
+  }
+  if (!urls.empty()) resource_urls = std::move(urls);
+  resource_url = resource_urls[static_cast<size_t>(DNS_IND) % resource_urls.size()];
+  Log::Info("resource_urls:" + ToJson(scenix::ToValue(resource_urls)));
+}
+
+void AssetBundleManager::NEXT_DNS() {
+  if (!DNS_LIST) return;
+  ++DNS_IND;
+  if (!DNS_LIST->empty()) DNS_IND %= static_cast<int32_t>(DNS_LIST->size());
+  if (DNS_IND < static_cast<int32_t>(resource_urls.size())) {
+    resource_url = resource_urls[static_cast<size_t>(DNS_IND)];
+  }
+  Log::Info("NEXT_DNS:{0},resource_url:{1}", DNS_IND, resource_url.value_or(""));
+}
+
+std::string AssetBundleManager::GetResUrl(const std::string& assetbundleName) {
+  const List remote = GetHashRemote();
+  if (remote && !remote->Contains(assetbundleName)) return {};
+  return InVersion(resource_url.value_or(""), remote, assetbundleName) + assetbundleName;
+}
+
+std::string AssetBundleManager::GetHostUrl(const std::string& assetbundleName) {
+  const auto retries = cacheRetryTimesDic.find(assetbundleName);
+  const int32_t turn = DNS_IND + (retries == cacheRetryTimesDic.end() ? 0 : retries->second);
+  return resource_urls[static_cast<size_t>(turn) % resource_urls.size()];
+}
+
+std::string AssetBundleManager::GetResUrlOffset(const std::string& assetbundleName) {
+  const List remote = GetHashRemote();
+  if (remote && !remote->Contains(assetbundleName)) return {};
+  if (resource_urls.empty()) return GetResUrl(assetbundleName);
+  return InVersion(GetHostUrl(assetbundleName), remote, assetbundleName) + assetbundleName;
+}
+
+std::string AssetBundleManager::GetABNameWitchHash(const std::string& assetbundleName,
+                                                   const std::string& strHash) {
+  const size_t dot = assetbundleName.rfind('.');
+  if (dot == std::string::npos) return assetbundleName + "_" + strHash;
+  return assetbundleName.substr(0, dot) + "_" + strHash + assetbundleName.substr(dot);
+}
+
+std::string AssetBundleManager::GetWXResUrlOffset(const std::string& assetbundleName) {
+  const List remote = GetHashRemote();
+  if (remote && !remote->Contains(assetbundleName)) return {};
+  if (resource_urls.empty()) return GetResUrl(assetbundleName);
+  std::string folder = "StreamingAssets";
+  if (ENABLE_TEXTURE_DXT) folder = DXT_FOLDER.empty() ? "StreamingAssets_dxtab" : DXT_FOLDER;
+  const std::string hash = remote ? remote->GetHash(assetbundleName) : "";
+  std::string url =
+      scenix::Replace(GetHostUrl(assetbundleName) + GetABNameWitchHash(assetbundleName, hash),
+                      "/resource/$file_ver/", "/" + folder + "/AssetBundles/WebGL/");
+  const auto retries = cacheRetryTimesDic.find(assetbundleName);
+  if (ENABLE_RETRY_ADD_TIMESTAMP && retries != cacheRetryTimesDic.end() &&
+      retries->second >= RETRY_ADD_TIMESTAMP_THRESHOLD) {
+    url += "?timestamp=" + scenix::ToText(WebRequestTrack::GetTimestamp());
+  }
+  return url;
+}
+
+std::string AssetBundleManager::GetWXResAudioPath(const std::string& assetbundleName) {
+  const List remote = GetHashRemote();
+  if (remote && !remote->Contains(assetbundleName)) {
+    Log::Error("GetWXResAudioPath can not find hasRemote assetbundle: " + assetbundleName);
+    return {};
+  }
+  const std::string hash = remote ? remote->GetHash(assetbundleName) : "";
+  return "/AssetBundles/WebGL/" + GetABNameWitchHash(assetbundleName, hash);
+}
+
+int32_t AssetBundleManager::GetTimeout(int32_t i) {
+  const int32_t timeout = time_list[static_cast<size_t>(i) % time_list.size()];
+  Log::Warning("GetTimeout:{0} time_list.Length:{1} timeout:{2}", i, time_list.size(), timeout);
+  return timeout;
+}
+
+void AssetBundleManager::RetryTimes(const std::string& assetbundleName) {
+  ++cacheRetryTimesDic[assetbundleName];
+}
+
+std::shared_ptr<scenix::WebRequest> AssetBundleManager::makeWWW(const std::string& url,
+                                                                int32_t timeout) {
+  LogHelpBase::LogMessage("makeWWW:" + url);
+  return scenix::WebRequest::Send({.url = url, .timeoutSeconds = timeout});
+}
+
+std::shared_ptr<scenix::WebRequest> AssetBundleManager::makeWWWPure(const std::string& url,
+                                                                    int32_t timeout) {
+  LogHelpBase::LogMessage("makeWWWPure:" + url);
+  return scenix::WebRequest::Send({.url = url, .timeoutSeconds = timeout});
+}
+
+// A host's own "no" is worth counting: when all of them say it, no new try will help.
+void AssetBundleManager::NoteRefusal(LoadedAssetBundle& record, int64_t status) {
+  record.refusals = status >= 400 && status < 500 ? record.refusals + 1 : 0;
+}
+
+void AssetBundleManager::ReWWW(const Record& la, const std::string& error, const std::string&) {
+  if (!la || la->retryAt > 0) return;
+  const std::string stored = GetEncryAssetBundleName(la->GetName());
+  RetryTimes(stored);
+  if (la->refusals >= static_cast<int32_t>(HostCount())) {
+    la->refusals = 0;
+    la->ClearLoadState();
+    la->m_bgId = 0;
+    GiveUp(la->GetName(), "every host refused it");
+    return;
+  }
+  // After a round over all hosts they get a moment's peace.
+  if (static_cast<size_t>(cacheRetryTimesDic[stored]) % HostCount() == 0) {
+    la->retryAt = scenix::Time::SinceStartup() + 1;
+    la->retryReason = error;
+    m_retries.push_back(la);
+  } else {
+    FetchAgain(la, error);
+  }
+}
+
+void AssetBundleManager::CheckRetries() {
+  const double now = scenix::Time::SinceStartup();
+  for (const Record& record : std::exchange(m_retries, {})) {
+    if (record->retryAt > now) {
+      m_retries.push_back(record);
+    } else if (record->retryAt > 0) {  // 0: released meanwhile
+      record->retryAt = 0;
+      if (record->m_ReferencedCount > 0) FetchAgain(record, record->retryReason);
+    }
+  }
+}
+
+void AssetBundleManager::FetchAgain(const Record& la, const std::string& error) {
+  const std::string name = la->GetName();
+  const List source = GetHashCheck(name);
+  const std::string stored = GetEncryAssetBundleName(name);
+  if (!CheckLocalHash(stored)) abBundleDic.erase(name);
+  const List remote = GetHashRemote();
+  if (!remote) return;
+
+  // A host that hasn't got the file needn't be asked again.
+  std::string url = la->m_cWWW && la->refusals == 0 ? la->m_cWWW->GetUrl() : "";
+  if (url.empty()) url = GetResUrlOffset(stored);
+  la->m_cWWW = nullptr;
+  BgDownloadMgr::Instance()->CancleTask(name);
+  const uint32_t previous = std::exchange(la->m_bgId, 0);
+  if (std::find(m_BundleToLoading.begin(), m_BundleToLoading.end(), la) ==
+      m_BundleToLoading.end()) {
+    m_BundleToLoading.push_front(la);
+  }
+  if (IsEncryptType(name)) {
+    const std::string path = m_BaseDownloadingPath + stored;
+    m_DownloadingErrors.erase(path);
+    url = GetResUrlOffset(stored);
+    la->m_cWWW = makeWWWPure(url, CONST_MAX_TIME_OUT);
+    la->m_WWW = std::make_shared<EncryptResourceLoader>(name, path, true);
+  } else if (name.empty() || s_IsEnableHttpsocket2Rewww) {
+    if (previous != 0) {
+      Log::Warning("Https download failed, change to use ScenixWebRequest" + url);
+    }
+    if (url.empty())
+      Log::Error("download url is null");
+    else
+      la->m_cWWW = makeWWWPure(url, CONST_MAX_TIME_OUT);
+  } else {
+    LoadBackground(la, true);
+  }
+  ExpireTimeDic.erase(la.get());
+  ReportRetry(*la, error, url, source);
+}
+
+void AssetBundleManager::ReportRetry(const LoadedAssetBundle& la, const std::string& error,
+                                     const std::string& url, const List& source) {
+  const std::string& name = la.GetName();
+  const std::string stored = GetEncryAssetBundleName(name);
+  const List remote = GetHashRemote();
+  Log::Error("{4} ReWWW:{2},{0},{1},{3}", name, la.m_cachedAssetBundle.hash, error, la.m_bgId,
+             scenix::Time::SinceStartup());
+  TrackEvent("repeat_load",
+             {{"asset_name", name},
+              {"hash_check_name", source ? source->name : ""},
+              {"remote_name", remote->name},
+              {"remote_ver", remote->GetVer(stored)},
+              {"remote_crc", remote->GetCheckSumStr(stored)},
+              {"crc", source ? scenix::Value(source->GetCheckSumStr(stored)) : scenix::Value()},
+              {"hash", la.m_cachedAssetBundle.hash},
+              {"url", url},
+              {"m_bgId", la.m_bgId},
+              {"isEncryptType", IsEncryptType(name)},
+              {"assetBundleEncryPath", stored},
+              {"error", error},
+              {"system_memory_size", scenix::Device::Profile().memoryMegabytes}});
+}
+
+void AssetBundleManager::RegisterDownLoadFunc() {
+  const auto downloader = BgDownloadMgr::Instance();
+  downloader->UnRegisterDownloadFinishHandler(&AssetBundleManager::OnFinishDownLoadFunc);
+  downloader->UnRegisterDownloadErrorHandler(&AssetBundleManager::OnErrorEventHandler);
+  downloader->UnRegisterDownloadCancleHandler(&AssetBundleManager::OnCancelDownLoadFunc);
+  downloader->RegisterDownloadFinishHandler(&AssetBundleManager::OnFinishDownLoadFunc);
+  downloader->RegisterDownloadErrorHandler(&AssetBundleManager::OnErrorEventHandler);
+  downloader->RegisterDownloadCancleHandler(&AssetBundleManager::OnCancelDownLoadFunc);
+  BgDownloadFileMgr::InitCachingFileMgr();
+}
+
+void AssetBundleManager::OnFinishDownLoadFunc(const std::string& assetBundleName) {
+  const Record record = GetLoadState(assetBundleName);
+  if (!record) return;
+  record->m_bgId = 0;
+  if (record->m_ReferencedCount == 0 || record->IsResValid()) return;
+  const List list = GetHashCheck(assetBundleName);
+  if (list) {
+    LoadLocal(list, assetBundleName, record, record->m_IsLoadingAssetBundleManifest, false);
+  } else {
+    Log::Error(assetBundleName + " can not load-OnFinishDownLoadFunc");
+  }
+}
+
+void AssetBundleManager::OnErrorEventHandler(const std::string& abname, const std::string& url,
+                                             int errcode, const std::string& errorDes) {
+  if (errcode == kCanceledByDownloader) return;
+  const Record record = GetLoadState(abname);
+  if (!record || record->m_ReferencedCount < 1 || record->IsResValid()) return;
+  ReWWW(record, url + scenix::ToText(errcode) + errorDes, "");
+}
+
+void AssetBundleManager::OnCancelDownLoadFunc(const std::string& assetBundleName) {
+  const List caching = GetHashCaching();
+  if (caching && !caching->GetHash(assetBundleName).empty()) OnFinishDownLoadFunc(assetBundleName);
+}
+
+}  // namespace Druv::Base

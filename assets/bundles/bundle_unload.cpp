@@ -1,0 +1,198 @@
+// Giving bundles back, and freeing them when memory runs low.
+
+#include <algorithm>
+#include <cstdint>
+#include <string>
+#include <unordered_set>
+#include <utility>
+
+#include "assets/bundles/asset_bundle_manager.h"
+#include "core/logging/trace_log.h"
+#include "core/util/meminfo.h"
+#include "engine/base/log.h"
+#include "engine/device/device.h"
+#include "engine/frame/time.h"
+
+namespace Druv::Base {
+
+using scenix::Log;
+
+void AssetBundleManager::UnloadAssetBundle(const std::string& asked, bool unloadAllLoadedObjects) {
+  if (asked.empty()) {
+    TraceLog::PrintError("UnloadAssetBundle null assetBundleName");
+    return;
+  }
+  const std::string name = RemapVariantName(asked);
+  UnloadAssetBundleInternal(name, unloadAllLoadedObjects, true);
+  if (const auto known = m_Dependencies.find(name); known != m_Dependencies.end()) {
+    UnloadDependencies(known->second, unloadAllLoadedObjects);
+  }
+}
+
+void AssetBundleManager::UnloadDependencies(const Names& dependencies,
+                                            bool unloadAllLoadedObjects) {
+  for (const std::string& dependency : dependencies) {
+    UnloadAssetBundleInternal(dependency, unloadAllLoadedObjects, false);
+  }
+}
+
+void AssetBundleManager::UnloadAssetBundleInternal(const std::string& name, bool, bool isMajor) {
+  const Record record = GetLoadState(name);
+  if (!record) return;
+  if (--record->m_ReferencedCount > 0) return;
+  if (record->m_ReferencedCount < 0) {
+    TraceLog::PrintError("Error-m_ReferencedCount:" + name);
+    record->m_ReferencedCount = 0;
+  }
+  if (const auto inMemory = inMemDic.find(name); inMemory != inMemDic.end()) {
+    inMemory->second = false;
+  }
+  // Dependencies leave memory together with the bundles that were asked for.
+  if (isMajor || !MAJOR_UNLOAD_TYPE) m_BundleToUnLoad.push_front(record);
+}
+
+void AssetBundleManager::CheckRemoveBundle() {
+  if (!isOpenCheckRemoveBundle) return;
+  const double now = scenix::Time::SinceStartup();
+  if (now - lastTime <= 2) return;
+  lastTime = now;
+  if (m_BundleToUnLoad.empty()) return;
+  if (IsLowMem()) UnloadAllUnusedBundle(DEFAULT_UNLOAD_PERCENT);
+  if (GetToUnLoadAbCount() > TRIM_UNLOAD_COUNT) TrimBundleToUnLoad();
+}
+
+bool AssetBundleManager::IsLowMem() {
+  return scenix::Device::Profile().memoryMegabytes <= 4499 && GetAvailMemory() < MEM_UNLOAD_SIZE;
+}
+
+int32_t AssetBundleManager::GetAvailMemory() {
+  return meminfo::getMemInfo(false) ? meminfo::getAvailableMem() : 0;
+}
+
+void AssetBundleManager::UnloadAllUnusedBundle(int32_t percent) {
+  if (!MAJOR_UNLOAD_TYPE) {
+    for (const Record& record : std::exchange(m_BundleToUnLoad, {})) {
+      if (record->m_ReferencedCount > 0 || record->GetName().empty()) continue;
+      const std::string name = record->GetName();
+      m_LoadedAssetBundles.erase(name);
+      inMemAssetDic.erase(name);
+      record->Dispose();
+      TriggerUnLoaded(name);
+    }
+    return;
+  }
+
+  const int32_t total = GetToUnLoadAbCount();
+  secondUnloadSet.clear();
+  if (total < MEM_UNLOAD_COUNT) return;
+  int32_t dropped = 0;
+  int32_t visited = 0;
+  for (auto node = m_BundleToUnLoad.begin(); node != m_BundleToUnLoad.end() && visited < total;
+       ++visited) {
+    if (static_cast<double>(total - GetToUnLoadAbCount()) / total > percent / 100.0) break;
+    const Record record = *node;
+    const bool isUsed = record->m_ReferencedCount >= 1;
+    const bool isGone = record->GetName().empty() || !record->IsResValid();
+    if (!isUsed && !isGone) {
+      const auto owners = m_DependencyToOwnerDic.find(record->GetName());
+      if (owners != m_DependencyToOwnerDic.end() && !owners->second.empty()) {
+        ++node;
+        continue;
+      }
+      UnloadWithDependencies(record, true);
+    }
+    node = m_BundleToUnLoad.erase(node);
+    ++dropped;
+  }
+  for (const std::string& name : std::unordered_set(secondUnloadSet)) {
+    UnloadMainBundle(GetLoadState(name));
+  }
+  Log::Info("Major1,{0},{1} {2}", dropped, visited, secondUnloadSet.size());
+  TrimBundleToUnLoad();
+}
+
+void AssetBundleManager::UnloadWithDependencies(const Record& record, bool reconsiderOwners) {
+  const auto known = m_Dependencies.find(record->GetName());
+  UnloadOneBundle(record);
+  if (known == m_Dependencies.end()) return;
+  for (const std::string& dependency : known->second) {
+    const Record other = GetLoadState(dependency);
+    if (!other || other->m_ReferencedCount > 0) continue;
+    UnloadOneBundle(other);
+    if (reconsiderOwners) AddNextUnloadOp(dependency);
+  }
+}
+
+void AssetBundleManager::UnloadOneBundle(const Record& record) {
+  const std::string name = record->GetName();
+  if (name.empty()) return;
+  inMemAssetDic.erase(name);
+  m_abCallbackDic.erase(name);
+  record->Dispose();
+  TriggerUnLoaded(name);
+}
+
+void AssetBundleManager::TriggerUnLoaded(const std::string& name) {
+  const auto owners = m_DependencyToOwnerDic.find(name);
+  if (owners == m_DependencyToOwnerDic.end()) return;
+  for (const std::string& owner : owners->second) {
+    const auto loaded = m_abDependenciesStateDic.find(owner);
+    if (loaded != m_abDependenciesStateDic.end()) loaded->second.Remove(name);
+  }
+}
+
+void AssetBundleManager::AddNextUnloadOp(const std::string& name) {
+  const auto owners = m_DependencyToOwnerDic.find(name);
+  if (owners == m_DependencyToOwnerDic.end()) return;
+  secondUnloadSet.insert(owners->second.begin(), owners->second.end());
+}
+
+void AssetBundleManager::UnloadMainBundle(const Record& record) {
+  if (!record || record->m_ReferencedCount > 0 || record->GetName().empty() ||
+      !record->IsResValid()) {
+    return;
+  }
+  const auto owners = m_DependencyToOwnerDic.find(record->GetName());
+  if (owners != m_DependencyToOwnerDic.end() && !owners->second.empty()) return;
+  UnloadWithDependencies(record, false);
+}
+
+void AssetBundleManager::TrimBundleToUnLoad() {
+  const int32_t before = GetToUnLoadAbCount();
+  if (before == 0) return;
+  std::unordered_set<std::string> seen;
+  int32_t dropped = 0;
+  for (auto node = m_BundleToUnLoad.end(); node != m_BundleToUnLoad.begin();) {
+    --node;  // from the oldest on, so that each bundle keeps its oldest place
+    if (seen.insert((*node)->GetName()).second) continue;
+    node = m_BundleToUnLoad.erase(node);
+    ++dropped;
+  }
+  TRIM_UNLOAD_COUNT = static_cast<int32_t>(std::max(GetToUnLoadAbCount(), TRIM_UNLOAD_COUNT_MIN) *
+                                           TRIM_UNLOAD_COUNT_SCALE);
+  if (dropped >= 51) {
+    Log::Info("TrimBundleToUnLoad-total:{0} deal:{1} now:{2} TRIM_UNLOAD_COUNT:{3}", before,
+              dropped, GetToUnLoadAbCount(), TRIM_UNLOAD_COUNT);
+  }
+}
+
+void AssetBundleManager::ClearMGRCollection() {
+  inMemDic.clear();
+  inMemAssetDic.clear();
+  m_abCallbackDic.clear();
+  m_DependencyToOwnerDic.clear();
+  m_Dependencies.clear();
+  m_abDependenciesStateDic.clear();
+  for (const auto& [name, record] : std::exchange(m_LoadedAssetBundles, {})) record->Dispose();
+  m_BundleToCallback.clear();
+  m_ListToCallback.clear();
+  m_BundleToLoading.clear();
+  m_BundleToUnLoad.clear();
+  m_retries.clear();
+  m_givenUp.clear();
+  ExpireTimeDic.clear();
+  abBundleDic.clear();
+  m_InProgressOperations.clear();
+}
+
+}  // namespace Druv::Base

@@ -1,0 +1,234 @@
+#include "assets/bundles/encrypt_resource_worker.h"
+
+#include <algorithm>
+#include <exception>
+#include <filesystem>
+#include <string_view>
+#include <utility>
+
+#include "assets/bundles/asset_bundle_manager.h"
+#include "core/config/ab_path_key.h"
+#include "engine/asset/package_reader.h"
+#include "engine/base/file.h"
+#include "engine/base/log.h"
+#include "engine/base/text.h"
+#include "engine/device/device.h"
+#include "engine/frame/time.h"
+
+namespace Druv::Base {
+
+using scenix::Bytes;
+using scenix::Log;
+
+namespace {
+
+std::mutex decryptorLock;
+EncryptResourceWorker::DecryptorHandler decryptor;
+
+std::string_view KindOf(const EncryptResourceLoader& request) {
+  return request.isEncry ? "encrypted" : "unencrypted";
+}
+
+std::string HeadOf(const std::optional<Bytes>& content) {
+  if (!content) return "null";
+  return content->size() <= 30 ? "length<30" : scenix::ToUpper(scenix::ToHex(content->data(), 30));
+}
+
+// A script bundle that is gone may have been cleaned away while the per-server lists still name it.
+void ForgetServerInfos(const std::string& path, const char* reason) {
+  std::error_code ignored;
+  if (!std::filesystem::exists(path, ignored) && path.find("luascript") != std::string::npos) {
+    AssetBundleManager::CleanCachedSplitServerInfos(reason, "");
+  }
+}
+
+// Where the package really stores the file.
+std::string StoredPath(const std::string& path) {
+  const std::string root = AssetBundleManager::GetStreamingBundleRoot();
+  if (!path.starts_with(root)) return path;
+  const auto* store = Common::ABPathKey::Instance();
+  const auto stored = store == nullptr ? std::nullopt : store->Get(path.substr(root.size()));
+  return stored ? root + *stored : path;
+}
+
+}  // namespace
+
+EncryptResourceLoader::EncryptResourceLoader(std::string assetBundleName,
+                                             std::string assetBundlePath, bool isEncry)
+    : assetBundleName(std::move(assetBundleName)),
+      assetBundlePath(std::move(assetBundlePath)),
+      isEncry(isEncry) {}
+
+void EncryptResourceLoader::SetBytes(Bytes bytes) {
+  std::lock_guard lock(lock_);
+  bytes_ = std::move(bytes);
+}
+bool EncryptResourceLoader::IsDone() const {
+  std::lock_guard lock(lock_);
+  return isDone_;
+}
+std::optional<std::string> EncryptResourceLoader::GetError() const {
+  std::lock_guard lock(lock_);
+  return error_;
+}
+bool EncryptResourceLoader::HasBytes() const {
+  std::lock_guard lock(lock_);
+  return bytes_.has_value();
+}
+Bytes EncryptResourceLoader::TakeBytes() {
+  std::lock_guard lock(lock_);
+  return std::exchange(bytes_, std::nullopt).value_or(Bytes());
+}
+void EncryptResourceLoader::Dispose() {
+  std::lock_guard lock(lock_);
+  isDone_ = false;
+  error_ = std::nullopt;
+  bytes_ = std::nullopt;
+}
+void EncryptResourceLoader::Finish(std::optional<Bytes> bytes) {
+  std::lock_guard lock(lock_);
+  bytes_ = std::move(bytes);
+  isDone_ = true;
+}
+void EncryptResourceLoader::Fail(std::string error) {
+  std::lock_guard lock(lock_);
+  error_ = std::move(error);
+}
+
+std::shared_ptr<EncryptResourceWorker> EncryptResourceWorker::Start(int32_t bitX) {
+  std::shared_ptr<EncryptResourceWorker> worker(new EncryptResourceWorker(bitX));
+  StaticVariableCleanupManager::RegisterCleanupTarget(worker);
+  Log::Info("EncryptResourceWorker:{0},{1}", bitX > 0, bitX);
+  worker->thread_ = std::thread(&EncryptResourceWorker::ResourceLoad, worker.get());
+  return worker;
+}
+
+EncryptResourceWorker::EncryptResourceWorker(int32_t bitX) : m_intBitX(bitX) {}
+
+EncryptResourceWorker::~EncryptResourceWorker() {
+  Close();
+}
+
+void EncryptResourceWorker::RequestLoad(std::shared_ptr<EncryptResourceLoader> request) {
+  std::lock_guard lock(lock_);
+  m_QueueToLoad.push_back(std::move(request));
+  wake_.notify_one();
+}
+
+void EncryptResourceWorker::Close() {
+  {
+    std::lock_guard lock(lock_);
+    m_Abort = true;
+    m_QueueToLoad.clear();
+    wake_.notify_all();
+  }
+  if (thread_.joinable()) thread_.join();
+}
+
+void EncryptResourceWorker::SetDecryptor(DecryptorHandler handler) {
+  std::lock_guard lock(decryptorLock);
+  decryptor = std::move(handler);
+}
+
+void EncryptResourceWorker::CleanupStaticVariables() {
+  SetDecryptor(nullptr);
+}
+
+void EncryptResourceWorker::ResourceLoad() {
+  for (;;) {
+    std::shared_ptr<EncryptResourceLoader> request;
+    {
+      std::unique_lock lock(lock_);
+      wake_.wait(lock, [this] { return m_Abort || !m_QueueToLoad.empty(); });
+      if (m_Abort) return;
+      request = std::move(m_QueueToLoad.front());
+      m_QueueToLoad.pop_front();
+    }
+    if (request) Serve(*request);
+  }
+}
+
+void EncryptResourceWorker::Serve(EncryptResourceLoader& request) const {
+  const std::string path = StoredPath(request.assetBundlePath);
+  std::optional<Bytes> content;
+  if (request.HasBytes()) {
+    content = request.TakeBytes();
+  } else {
+    if (request.isEncry) Log::Warning("cost time,开始加载文本数据");
+    const uint64_t start = scenix::Time::SteadyMilliseconds();
+    content = Read(request, path);
+    if (request.isEncry) {
+      Log::Warning("cost time,文本数据加载完成:{0} ms", scenix::Time::SteadyMilliseconds() - start);
+    }
+  }
+  if (!request.isEncry) return request.Finish(std::move(content));
+
+  try {
+    Log::Warning("cost time,开始解文本数据");
+    const uint64_t start = scenix::Time::SteadyMilliseconds();
+    DecryptorHandler decrypt;
+    {
+      std::lock_guard lock(decryptorLock);
+      decrypt = decryptor;
+    }
+    if (!content) throw scenix::Error("there is no content to decrypt");
+    request.Finish(decrypt(*content, request.assetBundleName));
+    Log::Warning("cost time,解文本数据完成{0} ms", scenix::Time::SteadyMilliseconds() - start);
+  } catch (const std::exception& error) {
+    Log::Error("decrypt asset bundle {0} error! {1} |{2} |{3} |{4}", request.assetBundleName, path,
+               scenix::Device::StreamingAssetsPath(), error.what(), "");
+    ForgetServerInfos(path, "EncryptResourceWorker_Decrypt_AssetBundle_Error");
+    AssetBundleManager::TrackEvent(
+        "EncryptResourceWorker_Decrypt_AssetBundle_Error",
+        {{"assetBundleName", request.assetBundleName},
+         {"assetBundlePath", path},
+         {"error", error.what()},
+         {"node_assetBundleName", request.assetBundleName},
+         {"node_assetBundlePath", request.assetBundlePath},
+         {"node_isEncry", KindOf(request)},
+         {"content_length", content ? scenix::ToText(content->size()) : "null"},
+         {"content_head30", HeadOf(content)}});
+    request.Fail(error.what());
+  }
+}
+
+std::optional<Bytes> EncryptResourceWorker::Read(const EncryptResourceLoader& request,
+                                                 const std::string& path) const {
+  try {
+    if (path.starts_with(scenix::Device::StreamingAssetsPath())) return ReadShipped(request, path);
+    return scenix::ReadFile(path);
+  } catch (const std::exception& error) {
+    ForgetServerInfos(path, "EncryptResourceWorker_Loading_AssetBundle_File_Error");
+    Log::Error("Loading asset bundle at path[{0}] error! {1}", path, error.what());
+    AssetBundleManager::TrackEvent("EncryptResourceWorker_Loading_AssetBundle_File_Error",
+                                   {{"assetBundlePath", path},
+                                    {"error", error.what()},
+                                    {"node_assetBundleName", request.assetBundleName},
+                                    {"assetBundleSize", "0"},
+                                    {"node_isEncry", KindOf(request)},
+                                    {"node_assetBundlePath", request.assetBundlePath}});
+    return std::nullopt;
+  }
+}
+
+Bytes EncryptResourceWorker::ReadShipped(const EncryptResourceLoader& request,
+                                         const std::string& path) const {
+  std::string file = path.substr(scenix::Device::StreamingAssetsPath().size() + 1);
+  if (const auto* store = Common::ABPathKey::Instance()) {
+    if (const auto stored = store->Get(request.assetBundleName)) file = *stored;
+  }
+  const int64_t length = scenix::PackageReader::GetLength(file);
+  if (length < 1) throw scenix::Error("the package has no file " + file);
+  Bytes content(static_cast<size_t>(length));
+  if (scenix::PackageReader::Read(file, content) != length) {
+    throw scenix::Error("can't read all of the packaged file " + file);
+  }
+  if (m_intBitX > 0) {
+    for (size_t i = 0; i < content.size(); i += static_cast<size_t>(m_intBitX)) {
+      content[i] = static_cast<uint8_t>(~content[i]);
+    }
+  }
+  return content;
+}
+
+}  // namespace Druv::Base

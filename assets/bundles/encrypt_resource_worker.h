@@ -1,0 +1,87 @@
+#pragma once
+
+#include <condition_variable>
+#include <cstdint>
+#include <deque>
+#include <memory>
+#include <mutex>
+#include <optional>
+#include <string>
+#include <thread>
+
+#include "core/runtime/static_cleanup.h"
+#include "engine/base/bytes.h"
+#include "engine/base/delegate.h"
+
+namespace Druv::Base {
+
+// One file for the worker to read or decrypt. The main thread makes it, hands it over and then asks
+// once a frame; what it finds is complete once IsDone or GetError tells so.
+class EncryptResourceLoader {
+ public:
+  EncryptResourceLoader(std::string assetBundleName, std::string assetBundlePath, bool isEncry);
+
+  const std::string assetBundleName;
+  const std::string assetBundlePath;
+  const bool isEncry;                // the content must be decrypted
+  std::string assetBundleCachePath;  // load the bundle from there instead
+
+  // Downloaded content, in place of a file to read. Before the request is handed over.
+  void SetBytes(scenix::Bytes bytes);
+
+  bool IsDone() const;
+  std::optional<std::string> GetError() const;
+  bool HasBytes() const;
+  scenix::Bytes TakeBytes();
+  void Dispose();
+
+ private:
+  friend class EncryptResourceWorker;
+  void Finish(std::optional<scenix::Bytes> bytes);
+  void Fail(std::string error);
+
+  mutable std::mutex lock_;
+  std::optional<scenix::Bytes> bytes_;
+  std::optional<std::string> error_;
+  bool isDone_ = false;
+};
+
+// Reads and decrypts bundles on a thread of its own: protected ones, whose files are encrypted, and
+// shipped ones in which every n-th byte is inverted. Ends with Close or its last owner.
+class EncryptResourceWorker : public IStaticCleanup {
+ public:
+  using DecryptorHandler =
+      scenix::Delegate<scenix::Bytes(const scenix::Bytes& content, const std::string& bundleName)>;
+
+  // `bitX`: which bytes of shipped bundles are inverted, 0 for none.
+  static std::shared_ptr<EncryptResourceWorker> Start(int32_t bitX);
+  ~EncryptResourceWorker() override;
+
+  void RequestLoad(std::shared_ptr<EncryptResourceLoader> request);  // any thread
+  void Close();  // requests that still wait are dropped
+
+  // Called on the worker. The scripts' host sets it.
+  static void SetDecryptor(DecryptorHandler decryptor);
+
+  void CleanupStaticVariables() override;
+  int GetCleanupPriority() override { return 200; }
+  std::string GetCleanupTargetName() override { return "EncryptResourceWorker"; }
+
+ private:
+  explicit EncryptResourceWorker(int32_t bitX);
+
+  void ResourceLoad();
+  void Serve(EncryptResourceLoader& request) const;
+  std::optional<scenix::Bytes> Read(const EncryptResourceLoader& request,
+                                    const std::string& path) const;
+  scenix::Bytes ReadShipped(const EncryptResourceLoader& request, const std::string& path) const;
+
+  const int32_t m_intBitX;
+  std::mutex lock_;
+  std::condition_variable wake_;
+  std::deque<std::shared_ptr<EncryptResourceLoader>> m_QueueToLoad;
+  bool m_Abort = false;
+  std::thread thread_;
+};
+
+}  // namespace Druv::Base

@@ -1,0 +1,155 @@
+#include "assets/bundles/loaded_asset_bundle.h"
+
+#include <filesystem>
+#include <utility>
+
+#include "assets/bundles/asset_bundle_manager.h"
+#include "engine/base/log.h"
+#include "engine/object/register.h"
+
+using scenix::Value;
+
+const Value& LoadConfig::LEVEL_OBJ() {
+  static const Value object = "level";
+  return object;
+}
+
+std::shared_ptr<scenix::BundleAssetRequest> LoadConfig::Load(scenix::AssetBundle& bundle,
+                                                             const std::string& assetName) const {
+  switch (loadType) {
+    case ALL:
+      return bundle.LoadAllAssetsAsync();
+    case SINGLE:
+      return bundle.LoadAssetAsync(assetName);
+    case SINGLE_TYPE:
+      return bundle.LoadAssetAsync(assetName, objectType);
+    default:
+      return nullptr;
+  }
+}
+
+Value LoadConfig::LoadImmediate(scenix::AssetBundle& bundle, const std::string& assetName) const {
+  const scenix::Ref<scenix::Object> asset = bundle.LoadAsset(assetName);
+  return asset ? Value(asset) : Value();
+}
+
+void LoadConfig::Call(const Value& o) const {
+  if (callback) callback(o);
+}
+
+Value LoadConfig::GetAsset(const std::shared_ptr<scenix::BundleAssetRequest>& request) const {
+  if (loadType == LEVEL) return LEVEL_OBJ();
+  if (!request || !request->IsDone()) return {};
+  if (loadType == ALL) return scenix::ToValue(request->GetAllAssets());
+  return request->GetAsset() ? Value(request->GetAsset()) : Value();
+}
+
+namespace Druv::Base {
+
+LoadedAssetBundle::LoadedAssetBundle(CachedAssetBundle identity, bool isLoadingAssetBundleManifest)
+    : m_cachedAssetBundle(std::move(identity)),
+      m_IsLoadingAssetBundleManifest(isLoadingAssetBundleManifest) {}
+
+const std::string& LoadedAssetBundle::AssetName() {
+  if (m_AssetName.empty() && m_AssetBundle && !m_AssetBundle->GetAssetNames().empty()) {
+    m_AssetName = m_AssetBundle->GetAssetNames().front();
+  }
+  return m_AssetName;
+}
+
+bool LoadedAssetBundle::IsIdle() const {
+  const bool workerIsOver =
+      !m_WWW || (m_WWW->IsDone() && !m_WWW->HasBytes() && !m_AssetBundleRequest);
+  const bool createdNothing = !m_AssetBundleRequest || (m_AssetBundleRequest->IsDone() &&
+                                                        !m_AssetBundleRequest->GetBundle());
+  return !m_AssetBundle && workerIsOver && m_bgId == 0 && !m_cWWW && createdNothing &&
+         !m_LoadAssetRequest;
+}
+
+// An asset can be destroyed behind the back of the request that loaded it.
+bool LoadedAssetBundle::HasLivingAssets() const {
+  if (!m_LoadAssetRequest->IsDone()) return true;
+  if (assetLoadType_ != LoadConfig::ALL) return static_cast<bool>(m_LoadAssetRequest->GetAsset());
+  for (const auto& asset : m_LoadAssetRequest->GetAllAssets()) {
+    if (!asset) return false;
+  }
+  return true;
+}
+
+bool LoadedAssetBundle::LoadAsset(const LoadConfig& config) {
+  if (AssetName().empty()) return false;
+  const bool isSame = config.loadType == assetLoadType_ && config.objectType == assetType_;
+  const bool isStale = m_LoadAssetRequest && m_LoadAssetRequest->IsDone() &&
+                       (!isSame || (assetWasThere_ && !HasLivingAssets()));
+  if (m_AssetBundle && (!m_LoadAssetRequest || isStale)) {
+    m_LoadAssetRequest = config.Load(*m_AssetBundle, AssetName());
+    assetLoadType_ = config.loadType;
+    assetType_ = config.objectType;
+    assetWasThere_ = false;
+  }
+  const bool isOver = m_LoadAssetRequest && m_LoadAssetRequest->IsDone();
+  if (isOver) assetWasThere_ = assetWasThere_ || HasLivingAssets();
+  return isOver;
+}
+
+void LoadedAssetBundle::ClearLoadState() {
+  if (m_WWW) m_WWW->Dispose();
+  m_WWW = nullptr;
+  m_cWWW = nullptr;
+  if (m_AssetBundleRequest && m_AssetBundleRequest->IsDone()) m_AssetBundleRequest = nullptr;
+}
+
+void LoadedAssetBundle::Dispose() {
+  if (m_AssetBundle) {
+    m_AssetBundle->Unload(true);
+    m_AssetBundle = nullptr;
+    m_AssetBundleRequest = nullptr;
+    AssetBundleManager::abBundleDic.erase(GetName());
+  } else if (m_AssetBundleRequest && !m_AssetBundleRequest->IsDone()) {
+    // The manager still knows the request, and the next load of the bundle takes it over.
+    scenix::Log::Error("Dispose find m_AssetBundleRequest un finish: " + GetName());
+  }
+  ClearLoadState();
+  m_ReferencedCount = 0;
+  m_bgId = 0;
+  isWXAssetBundle = false;
+  m_LoadAssetRequest = nullptr;
+  allAssets = {};
+  asset = {};
+  refusals = 0;
+  isGivenUp = false;
+  retryAt = 0;
+}
+
+AssetBundleLoadLevelOperation::AssetBundleLoadLevelOperation(std::string bundleName,
+                                                             std::string levelName, bool isAdditive)
+    : m_AssetBundleName(std::move(bundleName)),
+      m_LevelName(std::move(levelName)),
+      m_IsAdditive(isAdditive) {}
+
+float AssetBundleLoadLevelOperation::progress() const {
+  return m_Request ? m_Request->GetProgress() : 0;
+}
+
+bool AssetBundleLoadLevelOperation::Update() {
+  if (m_Request || failed_) return false;
+  std::string error;
+  const auto record = AssetBundleManager::GetLoadedAssetBundle(m_AssetBundleName, error, true);
+  if (!error.empty()) m_DownloadingError = error;
+  if (!record) return m_DownloadingError.empty();
+  if (m_LevelName.empty() && !record->m_AssetBundle->GetScenePaths().empty()) {
+    m_LevelName = std::filesystem::path(record->m_AssetBundle->GetScenePaths().front()).stem();
+  }
+  m_Request = scenix::Scenes::LoadAsync(
+      m_LevelName, m_IsAdditive ? scenix::SceneMode::Additive : scenix::SceneMode::Single);
+  failed_ = m_Request == nullptr;
+  return false;
+}
+
+bool AssetBundleLoadLevelOperation::IsDone() const {
+  if (m_Request) return m_Request->IsDone();
+  if (!m_DownloadingError.empty()) scenix::Log::Error(m_DownloadingError);
+  return failed_ || !m_DownloadingError.empty();
+}
+
+}  // namespace Druv::Base

@@ -1,0 +1,222 @@
+// The lists and files that the manager keeps on disk.
+
+#include <charconv>
+#include <cstdint>
+#include <exception>
+#include <filesystem>
+#include <map>
+#include <memory>
+#include <mutex>
+#include <optional>
+#include <string>
+#include <utility>
+
+#include "assets/bundles/asset_bundle_manager.h"
+#include "assets/download/bg_download_file_mgr.h"
+#include "assets/download/fs_mgr.h"
+#include "core/crypto/crc32.h"
+#include "engine/base/file.h"
+#include "engine/base/log.h"
+#include "engine/base/text.h"
+
+namespace Druv::Base {
+
+using scenix::Log;
+namespace fs = std::filesystem;
+
+namespace {
+
+// One writer at a time for each file.
+std::shared_ptr<std::mutex> LockOf(const std::string& path) {
+  static std::mutex lock;
+  static std::map<std::string, std::weak_ptr<std::mutex>> locks;
+  std::lock_guard guard(lock);
+  std::erase_if(locks, [](const auto& entry) { return entry.second.expired(); });
+  auto held = locks[path].lock();
+  if (!held) locks[path] = held = std::make_shared<std::mutex>();
+  return held;
+}
+
+void Report(const char* event, scenix::ValueMap values) {
+  AssetBundleManager::TrackEvent(event, std::move(values));
+}
+
+}  // namespace
+
+void AssetBundleManager::CheckDir(const std::string& path) {
+  fs::create_directories(fs::path(path).parent_path());
+}
+
+// The whole file is replaced in one step, so the backup matters only to clients of old that read
+// it.
+void AssetBundleManager::SaveFile(const std::string& path, const scenix::Bytes& bytes,
+                                  const std::string&) {
+  Log::Info("SaveFile:" + path);
+  const auto lock = LockOf(path);
+  std::lock_guard guard(*lock);
+  scenix::WriteFileAtomic(path, bytes);
+  std::error_code ignored;
+  fs::remove(path + "backup", ignored);
+}
+
+std::optional<std::string> AssetBundleManager::ReadLocalFile(const std::string& path) {
+  std::error_code ignored;
+  if (!fs::exists(path, ignored)) return std::nullopt;
+  if (auto text = scenix::TryReadText(path)) return text;
+  Log::Error("can't read " + path);
+  if (path.ends_with("backup")) return std::nullopt;
+  return ReadLocalFile(path + "backup");
+}
+
+void AssetBundleManager::UpdateFileTxt() {
+  if (!hashLocal) return;
+  Log::Info("UpdateFileTxt");
+  hashLocal->SetDirty(false);  // first: what changes meanwhile is saved next time
+  const std::string json = hashLocal->ToIndentedJson();
+  try {
+    SaveFile(m_BaseDownloadingPath + "files.txt", scenix::Bytes(json.begin(), json.end()), "");
+  } catch (...) {
+    hashLocal->SetDirty(true);
+    throw;
+  }
+}
+
+void AssetBundleManager::UpdateCachingFileTxt() {
+  const List caching = GetHashCaching();
+  if (!caching) return;
+  caching->SetDirty(false);
+  try {
+    const std::string json = caching->ToJson();
+    SaveFile(GetHttpDownloadingPath() + "ncfiles.txt", scenix::Bytes(json.begin(), json.end()), "");
+  } catch (const std::exception& error) {
+    caching->SetDirty(true);
+    Log::Error("can't save the list of cached bundles: {0}", error.what());
+  }
+}
+
+void AssetBundleManager::SaveLocalHash(const std::string& assetbundleName) {
+  const List remote = GetHashRemote();
+  const std::string stored = GetEncryAssetBundleName(assetbundleName);
+  if (remote && hashPersistent) hashPersistent->Update(stored, remote->GetListKeyContent(stored));
+}
+
+void AssetBundleManager::SaveCachingHash(const std::string& assetbundleName) {
+  const List remote = GetHashRemote();
+  const List caching = GetHashCaching();
+  const std::string stored = GetEncryAssetBundleName(assetbundleName);
+  if (remote && caching) caching->Update(stored, remote->GetListKeyContent(stored));
+}
+
+bool AssetBundleManager::CheckLocalHash(const std::string& abName) {
+  const List remote = GetHashRemote();
+  const List caching = GetHashCaching();
+  if (!remote || !caching || !caching->Contains(abName)) return false;
+  const std::string path = BgDownloadFileMgr::GetNewCachingDataPath(abName);
+  const auto registry = FSMgr::Instance();
+  std::error_code ignored;
+  if (path.empty() || !fs::exists(path, ignored)) {
+    caching->Remove(abName);
+    return false;
+  }
+  const auto stream = registry->Get(path);
+  if (!stream) return false;  // somebody writes it
+
+  std::string fault;
+  try {
+    const auto size = static_cast<int64_t>(fs::file_size(path));
+    if (size != remote->GetSize(abName)) {
+      fault = scenix::Format("CheckHash:{0} check len error- {1} | {2}", abName, size,
+                             remote->GetSize(abName));
+    } else if (const int64_t crc = Common::Crc32OfFile(path); crc != remote->GetCheckSum(abName)) {
+      fault = scenix::Format("CheckHash:{0} check crc error- {1} | {2}", abName,
+                             remote->GetCheckSum(abName), crc);
+    }
+  } catch (const std::exception& error) {
+    fault = scenix::Format("CheckHash FS: {0}", error.what());
+  }
+  if (fault.empty()) {
+    registry->Return(path, stream);
+    return caching->Update(abName, remote->GetListKeyContent(abName));
+  }
+  Log::Error(fault);
+  registry->ReturnAndDelete(path, stream);
+  caching->Remove(abName);
+  return false;
+}
+
+std::string AssetBundleManager::GetFileSum(const std::string& fullPath) {
+  std::error_code ignored;
+  if (!fs::exists(fullPath, ignored)) return {};
+  try {
+    return scenix::ToText(Common::Crc32OfFile(fullPath));
+  } catch (const std::exception& error) {
+    Log::Warning(error.what());
+    return {};
+  }
+}
+
+void AssetBundleManager::CleanCachedLocalVirtualFiles() try {
+  BgDownloadFileMgr::InitCachingFileMgr();
+  int32_t count = 0;
+  const std::string root = GetHttpDownloadingPath();
+  if (fs::exists(root)) {
+    Names old;
+    for (const auto& entry : fs::directory_iterator(root)) {
+      const std::string name = entry.path().filename();
+      if (entry.is_regular_file() && name.starts_with("hashRemoteVirtualFile") &&
+          name.ends_with(".txt")) {
+        old.push_back(entry.path());
+      }
+    }
+    for (const std::string& path : old) {
+      Log::Warning("Delete old hashRemoteVirtualFile:" + path);
+      fs::remove(path);
+      ++count;
+    }
+  }
+  Report("clean_cached_virtual_files", {{"deleteCount", scenix::ToText(count)}});
+} catch (const std::exception& error) {
+  Report("CleanCachedLocalVirtualFiles_Error", {{"reason", error.what()}});
+}
+
+void AssetBundleManager::CleanCachedSplitServerInfos(const std::string& reason,
+                                                     const std::string& updatejsonNames) try {
+  if (reason.find("Error") != std::string::npos && !p_enable_error_clean_cached_infos()) {
+    Log::Info("Error CleanCachedSplitServerInfos not enabled!");
+    return;
+  }
+  int32_t count = 0;
+  const fs::path folder = fs::path(GetHttpDownloadingPath()) / "split_server";
+  if (fs::exists(folder)) {
+    if (updatejsonNames.empty()) {
+      fs::remove_all(folder);
+      count = INT32_MAX;
+    } else {
+      for (const std::string& name : scenix::Split(updatejsonNames, ',')) {
+        if (!name.empty() && fs::remove(scenix::JoinInside(folder, name))) ++count;
+      }
+    }
+  }
+  CleanCachedLocalUpdateConfig();
+  Report("clean_cached_split_server_infos", {{"updatejsonNames", updatejsonNames},
+                                             {"deleteCount", scenix::ToText(count)},
+                                             {"reason", reason}});
+} catch (const std::exception& error) {
+  Report("CleanCachedSplitServerInfos_Error",
+         {{"updatejsonNames", updatejsonNames}, {"reason", error.what()}});
+}
+
+void AssetBundleManager::CleanCachedLocalUpdateConfig() try {
+  const bool removed = fs::remove(m_BaseDownloadingPath + UPDATE_CONFIG);
+  Report("clean_cached_local_updatejson", {{"deleteCount", removed ? "1" : "0"}});
+} catch (const std::exception& error) {
+  Report("CleanCachedLocalUpdateConfig_Error", {{"reason", error.what()}});
+}
+
+void AssetBundleManager::CleanCachedLocalUpdateJsonAndVirtualFiles() {
+  CleanCachedLocalVirtualFiles();
+  CleanCachedSplitServerInfos("CleanCachedLocalUpdateJsonAndVirtualFiles", "");
+  CleanCachedLocalUpdateConfig();
+}
+
+}  // namespace Druv::Base

@@ -1,0 +1,87 @@
+#include "assets/bundles/test_game.h"
+
+#include <chrono>
+#include <stdexcept>
+#include <thread>
+#include <utility>
+
+#include "assets/bundles/asset_loader.h"
+#include "core/runtime/static_cleanup.h"
+#include "engine/asset/asset.h"
+#include "engine/base/file.h"
+#include "engine/device/device.h"
+#include "engine/device/preferences.h"
+#include "engine/frame/frame_loop.h"
+#include "engine/scene/scene_object.h"
+#include "pack/packer.h"
+
+namespace Druv::Base {
+
+using scenix::TestServer;
+
+TestGame::TestGame(const std::vector<File>& sources, std::string_view settings) {
+  scenix::WriteFileAtomic(folder_ / "sources/pack.json", settings);
+  for (const File& file : sources) {
+    scenix::WriteFileAtomic(folder_ / "sources" / file.path, file.content);
+  }
+  server_ = std::make_unique<TestServer>([this](const auto& request) { return Serve(request); });
+  scenix::pack::Pack(folder_ / "sources", folder_ / "packed", {server_->Url("")});
+  scenix::Device::SetFolders(Data(), Package());
+}
+
+TestGame::~TestGame() {
+  Stop();
+}
+
+TestServer::Answer TestGame::Serve(const TestServer::Request& request) const {
+  if (misbehave) {
+    if (auto answer = misbehave(request)) return std::move(*answer);
+  }
+  const auto text = scenix::TryReadText(ServerFiles() / request.target.substr(1));
+  if (!text) return {.status = 404};
+  return {.body = *text, .ranges = true};
+}
+
+std::vector<std::string> TestGame::TakeRequests() {
+  const auto all = server_->GetRequests();
+  std::vector<std::string> targets;
+  for (; seen_ < all.size(); ++seen_) targets.push_back(all[seen_].target);
+  return targets;
+}
+
+bool TestGame::Start(double seconds) {
+  scenix::SceneObject::Create("AssetLoader")->AddComponent<AssetLoader>();
+  return RunUntil([] { return AssetLoader::IsReady(); }, seconds);
+}
+
+void TestGame::Stop() {
+  StaticVariableCleanupManager::CleanupAll();
+  scenix::FrameLoop::Reset();
+}
+
+bool TestGame::RunUntil(const std::function<bool()>& condition, double seconds) {
+  using Clock = std::chrono::steady_clock;
+  const auto start = Clock::now();
+  auto last = start;
+  while (!condition()) {
+    const auto now = Clock::now();
+    if (std::chrono::duration<double>(now - start).count() > seconds) return false;
+    scenix::FrameLoop::Step(std::chrono::duration<double>(now - last).count());
+    last = now;
+    std::this_thread::sleep_for(std::chrono::milliseconds(1));
+  }
+  return true;
+}
+
+std::optional<std::string> TestGame::LoadText(const std::string& bundle) {
+  std::optional<scenix::Value> answer;
+  AssetLoader::LoadAssetAsync(bundle, "", [&](const scenix::Value& asset) { answer = asset; });
+  if (answer) throw std::logic_error("answered inside the call: " + bundle);
+  if (!RunUntil([&] { return answer.has_value(); }))
+    throw std::runtime_error("no answer: " + bundle);
+  const auto* object = answer->As<scenix::Ref<scenix::Object>>();
+  if (object == nullptr) return std::nullopt;
+  return dynamic_cast<scenix::TextAsset&>(**object).GetText();
+}
+
+}  // namespace Druv::Base

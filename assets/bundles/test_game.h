@@ -1,0 +1,60 @@
+#pragma once
+
+#include <filesystem>
+#include <functional>
+#include <memory>
+#include <optional>
+#include <string>
+#include <string_view>
+#include <vector>
+
+#include "engine/base/test_folder.h"
+#include "engine/web/test_server.h"
+
+namespace Druv::Base {
+
+// A game in miniature for tests: packed sources, a content server for what doesn't ship, and a
+// device that starts with them. Its end leaves nothing behind in the process.
+//
+//   TestGame game({{"bundles/a.txt", "hello"}}, R"({"onlyOnServer": ["art/"]})");
+//   game.Start();
+//   EXPECT_EQ(game.LoadText("a.txt"), "hello");
+class TestGame {
+ public:
+  struct File {
+    std::string path;
+    std::string content;
+  };
+  explicit TestGame(const std::vector<File>& sources, std::string_view settings = "{}");
+  ~TestGame();
+
+  // Starts the asset loader and runs frames until it is ready. False when it isn't in `seconds`.
+  bool Start(double seconds = 20);
+  // Ends all objects, as at the end of the process; the device's files stay.
+  void Stop();
+
+  // Runs frames in real time until `condition` holds; false when it doesn't in `seconds`.
+  static bool RunUntil(const std::function<bool()>& condition, double seconds = 20);
+
+  // The text of the bundle's main asset; nothing when the answer is none; throws without an answer.
+  static std::optional<std::string> LoadText(const std::string& bundle);
+
+  std::filesystem::path Data() const { return folder_ / "data"; }
+  std::filesystem::path Package() const { return folder_ / "packed/package"; }
+  std::filesystem::path ServerFiles() const { return folder_ / "packed/server"; }
+
+  // Replaces the answer to a request, when it gives one. Any thread.
+  std::function<std::optional<scenix::TestServer::Answer>(const scenix::TestServer::Request&)>
+      misbehave;
+  // Targets asked for since the last call.
+  std::vector<std::string> TakeRequests();
+
+ private:
+  scenix::TestServer::Answer Serve(const scenix::TestServer::Request& request) const;
+
+  const scenix::TestFolder folder_;
+  std::unique_ptr<scenix::TestServer> server_;
+  size_t seen_ = 0;
+};
+
+}  // namespace Druv::Base

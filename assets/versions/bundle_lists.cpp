@@ -1,0 +1,39 @@
+#include "assets/versions/bundle_lists.h"
+
+#include <memory>
+#include <string>
+
+#include "assets/bundles/asset_bundle_manager.h"
+
+namespace Druv::Base {
+
+void BundleLists::Install() {
+  BundleCatalog::Install(std::make_shared<BundleLists>());
+}
+
+std::shared_ptr<BundleList> BundleLists::GetRemoteList() const {
+  return AssetBundleManager::GetHashRemote();
+}
+std::shared_ptr<BundleList> BundleLists::GetCachingList() const {
+  return AssetBundleManager::GetHashCaching();
+}
+bool BundleLists::IsLocalFile(const std::string& abName) {
+  return AssetBundleManager::IsLocalFile(abName);
+}
+bool BundleLists::IsInRemote(const std::string& abName) {
+  return AssetBundleManager::IsInRemote(abName);
+}
+std::string BundleLists::GetResUrlOffset(const std::string& abName) {
+  return AssetBundleManager::GetResUrlOffset(abName);
+}
+void BundleLists::SaveCachingHash(const std::string& abName) {
+  AssetBundleManager::SaveCachingHash(abName);
+}
+void BundleLists::UpdateCachingFileTxt() {
+  AssetBundleManager::UpdateCachingFileTxt();
+}
+scenix::Event<>& BundleLists::OnDestroyAction() {
+  return AssetBundleManager::OnDestroyAction;
+}
+
+}  // namespace Druv::Base

@@ -1,0 +1,25 @@
+#pragma once
+
+#include <memory>
+#include <string>
+
+#include "assets/download/bundle_catalog.h"
+
+namespace Druv::Base {
+
+// What the download cache asks of the bundle manager.
+class BundleLists final : public BundleCatalog {
+ public:
+  static void Install();
+
+  std::shared_ptr<BundleList> GetRemoteList() const override;
+  std::shared_ptr<BundleList> GetCachingList() const override;
+  bool IsLocalFile(const std::string& abName) override;
+  bool IsInRemote(const std::string& abName) override;
+  std::string GetResUrlOffset(const std::string& abName) override;
+  void SaveCachingHash(const std::string& abName) override;
+  void UpdateCachingFileTxt() override;
+  scenix::Event<>& OnDestroyAction() override;
+};
+
+}  // namespace Druv::Base

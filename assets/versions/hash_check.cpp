@@ -1,0 +1,367 @@
+#include "assets/versions/hash_check.h"
+
+#include <algorithm>
+#include <charconv>
+#include <exception>
+#include <iterator>
+#include <unordered_set>
+#include <utility>
+
+#include <simdjson.h>
+
+#include "core/config/config.h"
+#include "core/logging/string_ex.h"
+#include "engine/base/log.h"
+#include "engine/device/preferences.h"
+#include "engine/object/json.h"
+#include "engine/object/register.h"
+
+namespace Druv::Base {
+
+namespace {
+
+enum Position { kVersion, kHash, kSize, kCheckSum, kEngineCrc };
+
+template <class T>
+T ToNumber(std::string_view text) {
+  T number = 0;
+  const char* end = text.data() + text.size();
+  const auto read = std::from_chars(text.data(), end, number);
+  return read.ec == std::errc() && read.ptr == end ? number : 0;
+}
+
+std::vector<std::string> ReadTexts(simdjson::dom::element value) {
+  std::vector<std::string> texts;
+  for (simdjson::dom::element text : value.get_array()) {
+    texts.emplace_back(std::string_view(text));
+  }
+  return texts;
+}
+
+std::optional<hashCheck::TextLists> ReadTextLists(simdjson::dom::element value) {
+  if (value.is_null()) return std::nullopt;
+  hashCheck::TextLists lists;
+  for (const auto [key, texts] : value.get_object()) lists.Set(key, ReadTexts(texts));
+  return lists;
+}
+
+scenix::Value ToValue(const std::optional<hashCheck::TextLists>& lists) {
+  return lists ? scenix::ToValue(*lists) : scenix::Value();
+}
+
+// The marks that a key chooses. A key that the list doesn't know is a mark of its own.
+void AddMarks(const hashCheck::TextLists& key2mark, const std::string& key,
+              std::unordered_set<std::string>& marks) {
+  const std::vector<std::string>* chosen = key2mark.Find(key);
+  if (chosen == nullptr || chosen->empty()) {
+    marks.insert(key);
+  } else {
+    marks.insert(chosen->begin(), chosen->end());
+  }
+}
+
+// A key that a stored preference forces, the first one in the list's order.
+std::optional<std::string> FindForced(const hashCheck::TextLists& key2mark, const char* prefix,
+                                      bool (*fits)(std::string_view)) {
+  for (const auto& [key, marks] : key2mark) {
+    if (fits(key) && scenix::Preferences::GetInt(prefix + key) == 1) return key;
+  }
+  return std::nullopt;
+}
+
+std::string ForceResKey(const hashCheck::TextLists& key2mark, std::string key) {
+  const auto forced = FindForced(key2mark, "mgame_", [](std::string_view) { return true; });
+  if (!forced) return key;
+  StringEx::PrintError({}, {"hook res_key", key, "to", *forced});
+  return Config::HookResKey = *forced;
+}
+
+std::optional<std::string> ForceChResKey(const hashCheck::TextLists& key2mark) {
+  const auto forced = FindForced(key2mark, "ch_res_", &Config::IsChResName);
+  if (!forced) return std::nullopt;
+  StringEx::PrintError({}, {"hook ch_res_key", Config::HookChResKey, "to", *forced});
+  return Config::HookChResKey = *forced;
+}
+
+}  // namespace
+
+std::shared_ptr<hashCheck> hashCheck::Parse(std::string_view s, const std::string& res_key,
+                                            const std::string& ch_res_key) {
+  if (s.empty()) return nullptr;
+  std::shared_ptr<hashCheck> list;
+  try {
+    auto read = std::make_shared<hashCheck>();
+    read->Read(s);
+    list = std::move(read);
+    ChooseMark(list, {res_key, ch_res_key});
+  } catch (const std::exception& error) {
+    scenix::Log::Warning("{0}|{1}", error.what(), "");
+  }
+  return list;
+}
+
+void hashCheck::Read(std::string_view json) {
+  simdjson::dom::parser parser;
+  const simdjson::dom::object fields = parser.parse(json.data(), json.size());
+  texts_.reserve(json.size());  // never grows: rows point into it
+  const auto keep = [this](std::string_view text) {
+    const size_t at = texts_.size();
+    texts_.append(text);
+    return std::string_view(texts_).substr(at);
+  };
+  for (const auto [field, value] : fields) {
+    if (field == "isDirty") {
+      isDirty_ = value.get_bool();
+    } else if (field == "list" && !value.is_null()) {
+      const simdjson::dom::object entries = value.get_object();
+      hasList_ = true;
+      rows_.reserve(entries.size());
+      places_.reserve(entries.size());
+      for (const auto [key, entry] : entries) {
+        const simdjson::dom::array texts = entry.get_array();
+        if (texts.size() > std::size(Row().values)) {
+          Add(key, std::make_shared<Entry>(ReadTexts(entry)));
+          continue;
+        }
+        Row row;
+        row.key = keep(key);
+        for (simdjson::dom::element text : texts) row.values[row.count++] = keep(text);
+        const auto [place, isNew] = places_.emplace(row.key, rows_.size());
+        if (isNew)
+          rows_.push_back(std::move(row));
+        else
+          rows_[place->second] = std::move(row);
+      }
+    } else if (field == "key2mark") {
+      key2mark = ReadTextLists(value);
+    } else if (field == "mark2list") {
+      mark2list = ReadTextLists(value);
+    } else if (field == "langkey2mark") {
+      langkey2mark = ReadTextLists(value);
+    } else if (field == "langmark2list") {
+      langmark2list = ReadTextLists(value);
+    } else if (field == "collection2mark") {
+      collection2mark = scenix::ParseJson(simdjson::minify(value));
+    } else if (field == "acc" && !value.is_null()) {
+      acc = ReadTexts(value);
+    }
+  }
+}
+
+std::shared_ptr<hashCheck> hashCheck::ChooseMark(const std::shared_ptr<hashCheck>& n,
+                                                 const std::vector<std::string>& keys) {
+  if (!n || !n->key2mark) return n;
+  const TextLists& key2mark = *n->key2mark;
+  const std::string first = keys.empty() || keys[0].empty() ? "allmarks" : keys[0];
+
+  std::unordered_set<std::string> chosen;
+  AddMarks(key2mark, ForceResKey(key2mark, first), chosen);
+  if (keys.size() > 1) {
+    if (const auto channel = ForceChResKey(key2mark)) AddMarks(key2mark, *channel, chosen);
+    for (size_t i = 1; i < keys.size(); ++i) {
+      if (!keys[i].empty()) AddMarks(key2mark, keys[i], chosen);
+    }
+  }
+
+  if (!n->mark2list) return n;
+  std::lock_guard lock(n->lock_);
+  for (const auto& [key, marks] : key2mark) {
+    for (const std::string& mark : marks) {
+      const std::vector<std::string>* bundles =
+          chosen.contains(mark) ? nullptr : n->mark2list->Find(mark);
+      if (bundles == nullptr) continue;
+      for (const std::string& bundle : *bundles) n->RemoveRow(bundle);
+    }
+  }
+  return n;
+}
+
+const hashCheck::Row* hashCheck::Find(std::string_view key) const {
+  const auto place = places_.find(key);
+  return place == places_.end() ? nullptr : &rows_[place->second];
+}
+
+std::string_view hashCheck::Value(std::string_view key, size_t index,
+                                  std::string_view fallback) const {
+  const Row* row = Find(key);
+  if (row == nullptr) return fallback;
+  if (row->entry) return index < row->entry->size() ? (*row->entry)[index] : fallback;
+  return index < row->count ? row->values[index] : fallback;
+}
+
+std::string hashCheck::GetVer(std::string_view key) const {
+  std::lock_guard lock(lock_);
+  return std::string(Value(key, kVersion, "current"));
+}
+std::string hashCheck::GetHash(std::string_view key) const {
+  std::lock_guard lock(lock_);
+  return std::string(Value(key, kHash, ""));
+}
+int32_t hashCheck::GetSize(std::string_view key) const {
+  std::lock_guard lock(lock_);
+  return ToNumber<int32_t>(Value(key, kSize, ""));
+}
+int64_t hashCheck::GetCheckSum(std::string_view key) const {
+  std::lock_guard lock(lock_);
+  return ToNumber<int64_t>(Value(key, kCheckSum, ""));
+}
+std::string hashCheck::GetCheckSumStr(std::string_view key) const {
+  std::lock_guard lock(lock_);
+  return std::string(Value(key, kCheckSum, "0"));
+}
+int64_t hashCheck::GetScenixCrc(std::string_view key) const {
+  std::lock_guard lock(lock_);
+  return ToNumber<int64_t>(Value(key, kEngineCrc, ""));
+}
+
+bool hashCheck::CheckSame(std::string_view key, const std::shared_ptr<Entry>& hashR) const {
+  std::lock_guard lock(lock_);
+  const Row* row = Find(key);
+  if (row == nullptr || !hashR) return false;
+  if (row->entry) return row->entry == hashR || *row->entry == *hashR;
+  return std::equal(row->values, row->values + row->count, hashR->begin(), hashR->end());
+}
+
+void hashCheck::Add(std::string_view key, std::shared_ptr<Entry> entry) {
+  if (const auto place = places_.find(key); place != places_.end()) {
+    rows_[place->second].entry = std::move(entry);
+    return;
+  }
+  Row row;
+  row.key = keys_.emplace_back(key);
+  row.entry = std::move(entry);
+  places_.emplace(row.key, rows_.size());
+  rows_.push_back(std::move(row));
+}
+
+bool hashCheck::Update(std::string_view key, const std::shared_ptr<Entry>& hashR) {
+  if (key.empty() || !hashR) return false;
+  std::lock_guard lock(lock_);
+  hasList_ = true;
+  Add(key, hashR);
+  return isDirty_ = true;
+}
+
+void hashCheck::RemoveRow(std::string_view key) {
+  const auto place = places_.find(key);
+  if (place == places_.end()) return;
+  rows_[place->second].removed = true;
+  rows_[place->second].entry = nullptr;
+  places_.erase(place);
+}
+
+bool hashCheck::Remove(std::string_view abname) {
+  if (abname.empty()) return false;
+  std::lock_guard lock(lock_);
+  RemoveRow(abname);
+  return isDirty_ = true;
+}
+
+std::vector<std::string> hashCheck::GetListKeys() const {
+  std::lock_guard lock(lock_);
+  std::vector<std::string> keys;
+  keys.reserve(places_.size());
+  for (const Row& row : rows_) {
+    if (!row.removed) keys.emplace_back(row.key);
+  }
+  return keys;
+}
+
+std::shared_ptr<hashCheck::Entry> hashCheck::GetListKeyContent(std::string_view key) {
+  std::lock_guard lock(lock_);
+  const auto place = places_.find(key);
+  if (place == places_.end()) return nullptr;
+  Row& row = rows_[place->second];
+  if (!row.entry) row.entry = std::make_shared<Entry>(row.values, row.values + row.count);
+  return row.entry;
+}
+
+bool hashCheck::Contains(std::string_view key) const {
+  std::lock_guard lock(lock_);
+  return places_.contains(key);
+}
+
+size_t hashCheck::Count() const {
+  std::lock_guard lock(lock_);
+  return places_.size();
+}
+
+scenix::Value hashCheck::ToValue() const {
+  std::lock_guard lock(lock_);
+  scenix::Value list;
+  if (hasList_) {
+    scenix::ValueMap entries;
+    for (const Row& row : rows_) {
+      if (row.removed) continue;
+      scenix::ValueList texts;
+      if (row.entry)
+        texts.assign(row.entry->begin(), row.entry->end());
+      else
+        texts.assign(row.values, row.values + row.count);
+      entries.Set(row.key, std::move(texts));
+    }
+    list = std::move(entries);
+  }
+  return scenix::ValueMap{{"isDirty", isDirty_},
+                          {"list", std::move(list)},
+                          {"key2mark", Base::ToValue(key2mark)},
+                          {"mark2list", Base::ToValue(mark2list)},
+                          {"langkey2mark", Base::ToValue(langkey2mark)},
+                          {"langmark2list", Base::ToValue(langmark2list)},
+                          {"collection2mark", collection2mark},
+                          {"acc", acc ? scenix::ToValue(*acc) : scenix::Value()}};
+}
+
+std::string hashCheck::ToJson() const {
+  return scenix::WriteJson(ToValue());
+}
+
+std::string hashCheck::ToIndentedJson() const {
+  return scenix::WriteJson(ToValue(), scenix::JsonStyle::Indented);
+}
+
+// Nobody but scripts reads the binary form, and only what they wrote themselves: JSON will do.
+scenix::Bytes hashCheck::ToBytes() const {
+  const std::string json = ToJson();
+  return scenix::Bytes(json.begin(), json.end());
+}
+
+std::shared_ptr<hashCheck> hashCheck::ParseBytes(const scenix::Bytes& bs, int32_t index,
+                                                 int32_t size) {
+  if (index < 0 || size < 0 || static_cast<size_t>(index) >= bs.size()) return nullptr;
+  const size_t length = std::min(static_cast<size_t>(size), bs.size() - static_cast<size_t>(index));
+  auto list = std::make_shared<hashCheck>();
+  try {
+    list->Read({reinterpret_cast<const char*>(bs.data()) + index, length});
+    return list;
+  } catch (const std::exception& error) {
+    scenix::Log::Warning("{0}|{1}", error.what(), "");
+    return nullptr;
+  }
+}
+
+bool hashCheck::IsDirty() const {
+  std::lock_guard lock(lock_);
+  return isDirty_;
+}
+void hashCheck::SetDirty(bool dirty) {
+  std::lock_guard lock(lock_);
+  isDirty_ = dirty;
+}
+
+void hashCheck::Dispose() {
+  std::lock_guard lock(lock_);
+  places_.clear();
+  rows_.clear();
+  keys_.clear();
+  texts_ = {};
+  hasList_ = false;
+  key2mark = mark2list = langkey2mark = langmark2list = std::nullopt;
+  collection2mark = {};
+  acc = std::nullopt;
+  pathFunc = nullptr;
+  loadFunc = nullptr;
+  name.clear();
+}
+
+}  // namespace Druv::Base

@@ -1,0 +1,115 @@
+#pragma once
+
+#include <cstdint>
+#include <deque>
+#include <memory>
+#include <mutex>
+#include <optional>
+#include <string>
+#include <string_view>
+#include <unordered_map>
+#include <vector>
+
+#include "assets/download/bundle_catalog.h"
+#include "engine/base/bytes.h"
+#include "engine/base/delegate.h"
+#include "engine/base/ordered_map.h"
+#include "engine/object/value.h"
+
+namespace Druv::Base {
+
+class hashCheck;
+class LoadedAssetBundle;
+
+// Starts the load of a bundle from the place that a list stands for.
+using HashCheckLoadFunc = scenix::Delegate<void(
+    const std::shared_ptr<hashCheck>& hc, const std::string& abname,
+    const std::shared_ptr<LoadedAssetBundle>& lab, bool isManifest, bool isEnc)>;
+
+// One version's list of bundles, and the marks that say which of them belong to a resource key, a
+// channel or a language. It doesn't know where it came from: its owner gives it a name, a path
+// function and a load function.
+//
+// An entry is an array of text: version folder, content hash, size, CRC-32 of the stored file, CRC
+// of the bundle's content, and in lists of older versions where the bundle lies. Shorter ones are
+// legal. Any thread; the functions, the name and the marks belong to the main thread.
+class hashCheck : public BundleList {
+ public:
+  using Entry = std::vector<std::string>;
+  using TextLists = scenix::OrderedMap<std::string, std::vector<std::string>>;
+
+  std::optional<TextLists> key2mark;
+  std::optional<TextLists> mark2list;
+  std::optional<TextLists> langkey2mark;
+  std::optional<TextLists> langmark2list;
+  scenix::Value collection2mark;
+  std::optional<std::vector<std::string>> acc;
+  scenix::Delegate<std::string(const std::string& abname)> pathFunc;
+  HashCheckLoadFunc loadFunc;
+  std::string name;
+
+  // The list out of JSON, without the bundles whose marks the two keys don't choose. Null, with a
+  // warning, for what can't be read.
+  static std::shared_ptr<hashCheck> Parse(std::string_view s, const std::string& res_key,
+                                          const std::string& ch_res_key);
+  static std::shared_ptr<hashCheck> ParseBytes(const scenix::Bytes& bs, int32_t index,
+                                               int32_t size);
+  static std::shared_ptr<hashCheck> ChooseMark(const std::shared_ptr<hashCheck>& n,
+                                               const std::vector<std::string>& keys);
+
+  // For a name that the list doesn't hold, or an entry too short: "current", no text, 0 or "0".
+  std::string GetVer(std::string_view key) const;
+  std::string GetHash(std::string_view key) const override;
+  int32_t GetSize(std::string_view key) const override;
+  int64_t GetCheckSum(std::string_view key) const override;
+  std::string GetCheckSumStr(std::string_view key) const;
+  int64_t GetScenixCrc(std::string_view key) const;
+
+  bool CheckSame(std::string_view key, const std::shared_ptr<Entry>& hashR) const;
+  bool Update(std::string_view key, const std::shared_ptr<Entry>& hashR);
+  bool Remove(std::string_view abname);
+
+  std::vector<std::string> GetListKeys() const override;  // in the list's order
+  // The entry itself: what the caller changes in it changes the list.
+  std::shared_ptr<Entry> GetListKeyContent(std::string_view key);
+  bool Contains(std::string_view key) const;
+  size_t Count() const;
+
+  std::string ToJson() const;
+  std::string ToIndentedJson() const;
+  scenix::Bytes ToBytes() const;
+
+  bool IsDirty() const override;
+  void SetDirty(bool dirty);
+
+  // Lets go of everything; the list is not used afterwards.
+  void Dispose();
+
+ private:
+  // Lists have tens of thousands of entries that are mostly only compared, so their texts stay
+  // together in one block until somebody asks for an entry itself.
+  struct Row {
+    std::string_view key;
+    std::string_view values[6];
+    uint8_t count = 0;
+    bool removed = false;
+    std::shared_ptr<Entry> entry;  // once it is set, it counts instead of `values`
+  };
+
+  void Add(std::string_view key, std::shared_ptr<Entry> entry);
+  const Row* Find(std::string_view key) const;
+  std::string_view Value(std::string_view key, size_t index, std::string_view fallback) const;
+  void RemoveRow(std::string_view key);
+  scenix::Value ToValue() const;
+  void Read(std::string_view json);
+
+  mutable std::mutex lock_;
+  bool isDirty_ = false;
+  bool hasList_ = false;
+  std::string texts_;             // of the rows that were read
+  std::deque<std::string> keys_;  // of those added later
+  std::vector<Row> rows_;
+  std::unordered_map<std::string_view, uint32_t> places_;
+};
+
+}  // namespace Druv::Base

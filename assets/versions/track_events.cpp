@@ -1,0 +1,117 @@
+// Analytics events of the whole client.
+
+#include <cstdint>
+#include <exception>
+#include <memory>
+#include <mutex>
+#include <string>
+#include <unordered_set>
+#include <utility>
+
+#include "assets/bundles/asset_bundle_manager.h"
+#include "core/config/config.h"
+#include "engine/base/log.h"
+#include "engine/device/preferences.h"
+#include "engine/frame/time.h"
+#include "engine/object/json.h"
+
+namespace Druv::Base {
+
+using scenix::Log;
+using scenix::Preferences;
+using scenix::Value;
+
+namespace {
+
+// Guards what is added to every event, and the names that aren't logged.
+std::mutex commonLock;
+scenix::ValueMap userUniformProperties;
+std::unordered_set<std::string> eventLogIgnoreFilter = {"load_ab_internal_start"};
+
+int64_t FirstTimeStamp() {
+  const std::string stored = Preferences::GetText("utc0_timestamp");
+  if (!stored.empty()) return std::stoll(stored);
+  const int64_t now = AssetBundleManager::GetTimeStamp();
+  Preferences::SetText("utc0_timestamp", scenix::ToText(now));
+  return now;
+}
+
+int32_t RandomClassify() {
+  const int32_t stored = Preferences::GetInt("random_classify", -1);
+  if (stored != -1) return stored;
+  const auto number = static_cast<int32_t>(FirstTimeStamp() % 10000);
+  Preferences::SetInt("random_classify", number);
+  return number;
+}
+
+}  // namespace
+
+void AssetBundleManager::TrackEvent(const std::string& ev, scenix::ValueMap dic) {
+  TrackEvent(ev, std::make_shared<scenix::ValueMap>(std::move(dic)));
+}
+
+void AssetBundleManager::TrackEvent(const std::string& ev,
+                                    const std::shared_ptr<scenix::ValueMap>& dic,
+                                    int32_t jsonModule) {
+  bool isLogged = true;
+  {
+    std::lock_guard lock(commonLock);
+    if (dic) {
+      dic->Set("since_start_time",
+               static_cast<double>(static_cast<float>(scenix::Time::SinceStartup())));
+      dic->Set("curExternalVersion", Config::GetConfigValue("curExternalVersion", ""));
+      if (userUniformProperties.Empty()) {
+        userUniformProperties.Set("utc0_timestamp", FirstTimeStamp());
+        userUniformProperties.Set("random_ver", RandomClassify());
+      }
+      for (const auto& [key, value] : userUniformProperties) dic->Set(key, value);
+    }
+    isLogged = !eventLogIgnoreFilter.contains(ev);
+  }
+  const std::string json = ToJson(dic ? Value(dic) : Value(), jsonModule);
+  if (isLogged) Log::Warning("ABTrackEvent:" + ev + json);
+  try {
+    trackEvent(ev, json);
+  } catch (const std::exception& error) {
+    Log::Error(error.what());
+  }
+}
+
+std::string AssetBundleManager::ToJson(const Value& obj, int32_t jsonModule) {
+  if (jsonModule == static_cast<int32_t>(JsonModule::Compact)) return scenix::WriteJson(obj);
+  if (jsonModule != static_cast<int32_t>(JsonModule::Indented)) {
+    Log::Error("there is no JSON writer {0}; the indented one is used", jsonModule);
+  }
+  return scenix::WriteJson(obj, scenix::JsonStyle::Indented);
+}
+
+void AssetBundleManager::SetUserUniformProperty(const std::string& key, const Value& value) {
+  std::lock_guard lock(commonLock);
+  userUniformProperties.Set(key, value);
+}
+
+void AssetBundleManager::ForgetUserUniformProperties() {
+  std::lock_guard lock(commonLock);
+  userUniformProperties.Clear();
+}
+
+void AssetBundleManager::AddEventLogEgnoreFilter(const std::string& key) {
+  std::lock_guard lock(commonLock);
+  eventLogIgnoreFilter.insert(key);
+}
+
+int64_t AssetBundleManager::GetTimeStamp() {
+  return scenix::Time::UnixSeconds();
+}
+
+int64_t AssetBundleManager::GetFirstTimeStamp() {
+  std::lock_guard lock(commonLock);
+  return FirstTimeStamp();
+}
+
+int32_t AssetBundleManager::GetUserRandomClassify() {
+  std::lock_guard lock(commonLock);
+  return RandomClassify();
+}
+
+}  // namespace Druv::Base
