@@ -12,6 +12,7 @@
 #include "engine/frame/dispatcher.h"
 #include "engine/frame/routine_scheduler.h"
 #include "engine/frame/time.h"
+#include "engine/object/register.h"
 
 namespace scenix {
 
@@ -163,5 +164,10 @@ void FrameLoop::Reset() {
   target_rate = -1;
   quitting = false;
 }
+
+const auto kFrameLoop =
+    Register<FrameLoop>()
+        .Property<&FrameLoop::GetTargetRate, &FrameLoop::SetTargetRate>("targetRate")
+        .Method<&FrameLoop::Quit>();
 
 }  // namespace scenix

@@ -3,6 +3,7 @@
 #include <exception>
 
 #include "engine/frame/time.h"
+#include "engine/object/register.h"
 
 namespace scenix {
 
@@ -56,5 +57,20 @@ UntilDone::UntilDone(std::shared_ptr<const AsyncOperation> operation)
     : operation_(std::move(operation)) {
   if (!operation_) throw NullReference("a routine waits for an operation that is absent");
 }
+
+Value ValueCast<Routine>::To(const Routine& routine) {
+  return ToValue(std::make_shared<Routine>(std::move(const_cast<Routine&>(routine))));
+}
+
+Routine ValueCast<Routine>::From(const Value& value) {
+  const auto routine = FromValue<std::shared_ptr<Routine>>(value);
+  return routine == nullptr ? Routine() : std::move(*routine);
+}
+
+const auto kRoutine = Register<Routine>().Method<&Routine::Step>();
+const auto kRoutineHandle = Register<RoutineHandle>()
+                                .Property<&RoutineHandle::IsRunning>("isRunning")
+                                .Method<&RoutineHandle::Stop>();
+const auto kAsyncOperation = Register<AsyncOperation>().Property<&AsyncOperation::IsDone>("isDone");
 
 }  // namespace scenix

@@ -188,8 +188,7 @@ inline Routine::Nested Routine::operator co_await() && noexcept {
   return Nested(std::move(*this));
 }
 
-// A running routine, as its starter sees it. Stays set after the routine's end. Scripts can hold
-// one.
+// A running routine, as its starter sees it. Stays set after the routine's end.
 class RoutineHandle {
  public:
   bool IsRunning() const noexcept;
@@ -199,6 +198,16 @@ class RoutineHandle {
  private:
   friend class RoutineScheduler;
   std::shared_ptr<struct RoutineState> state_;
+};
+
+// Scripts hold routines, too. One moves over and back: who starts it has it.
+class Value;
+template <class T>
+struct ValueCast;
+template <>
+struct ValueCast<Routine> {
+  static Value To(const Routine& routine);
+  static Routine From(const Value& value);
 };
 
 }  // namespace scenix

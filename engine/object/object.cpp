@@ -10,6 +10,7 @@
 #include "engine/base/log.h"
 #include "engine/object/object_table.h"
 #include "engine/object/ref.h"
+#include "engine/object/register.h"
 
 namespace scenix {
 
@@ -109,5 +110,12 @@ void ThrowNullReference(const char* type) {
   std::free(name);
   throw NullReference("call on an absent " + text);
 }
+
+const auto kObject = Register<Object>()
+                         .Property<&Object::GetName, &Object::SetName>("name")
+                         .Method<&Object::GetInstanceId>()
+                         .Method<&Object::IsMarkedDestroyed>()
+                         .MethodNamed<&Destroy<Object>>("Destroy")
+                         .MethodNamed<&DestroyImmediate<Object>>("DestroyImmediate");
 
 }  // namespace scenix

@@ -85,6 +85,8 @@ const auto kComponent = Register<Component, Object>()
                             .Property<&Component::GetTransform>("transform")
                             .Property<&Component::IsEnabled, &Component::SetEnabled>("enabled")
                             .Property<&Component::IsActiveAndEnabled>("isActiveAndEnabled")
+                            .Method<&Component::StartRoutine>()
+                            .Method<&Component::StopRoutine>()
                             .Method<&Component::StopAllRoutines>();
 
 }  // namespace scenix

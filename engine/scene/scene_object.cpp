@@ -104,6 +104,14 @@ Ref<Component> SceneObject::AddComponent(const Class& type) {
   return component;
 }
 
+Ref<Component> SceneObject::AddComponent(std::string_view className) {
+  const Class* type = Class::Find(className);
+  if (type == nullptr) {
+    throw Error(Format("can't add a {0} to {1}: there is no such class", className, GetName()));
+  }
+  return AddComponent(*type);
+}
+
 // The callbacks run while everything below still is there; then it ends from the last to the first.
 void SceneObject::OnEnd() {
   FollowActivity(std::array{transform_.Get()});
@@ -130,6 +138,39 @@ void SceneObject::TellDestroyed() {
   }
 }
 
-const auto kSceneObject = Register<SceneObject, Object>();
+const bool kInclude = RegisterEnum<Include, Include::ActiveOnly, Include::Inactive>();
+
+// The function for scripts of a name that also is a template's.
+template <class Signature>
+constexpr auto Plain(Signature SceneObject::*method) {
+  return method;
+}
+
+const auto kSceneObject =
+    Register<SceneObject, Object>()
+        .Property<&SceneObject::GetTransform>("transform")
+        .Property<&SceneObject::GetParent>("parent")
+        .Property<&SceneObject::IsActiveSelf>("activeSelf")
+        .Property<&SceneObject::IsActiveInHierarchy>("activeInHierarchy")
+        .Property<&SceneObject::GetLayer, &SceneObject::SetLayer>("layer")
+        .Property<&SceneObject::GetTag, &SceneObject::SetTag>("tag")
+        .Method<&SceneObject::Create>()
+        .Method<&SceneObject::Instantiate>(Ref<Transform>(), false)
+        .Method<&SceneObject::Find>()
+        .Method<Overload<Ref<Component>(const Class&)>(&SceneObject::FindComponent)>()
+        .Method<Overload<std::vector<Ref<Component>>(const Class&)>(&SceneObject::FindComponents)>()
+        .Method<&SceneObject::SetActive>()
+        .Method<&SceneObject::KeepAcrossScenes>()
+        .Method<Plain<Ref<Component>(const Class&)>(&SceneObject::AddComponent)>()
+        .Method<Plain<Ref<Component>(std::string_view)>(&SceneObject::AddComponent)>()
+        .Method<Plain<Ref<Component>(const Class&) const noexcept>(&SceneObject::GetComponent)>()
+        .Method<Plain<Ref<Component>(std::string_view) const>(&SceneObject::GetComponent)>()
+        .Method<&SceneObject::GetComponents>()
+        .Method<Plain<Ref<Component>(const Class&) const noexcept>(
+            &SceneObject::GetComponentInParent)>()
+        .Method<Plain<Ref<Component>(const Class&, Include) const>(
+            &SceneObject::GetComponentInChildren)>(Include::ActiveOnly)
+        .Method<Plain<std::vector<Ref<Component>>(const Class&, Include) const>(
+            &SceneObject::GetComponentsInChildren)>(Include::ActiveOnly);
 
 }  // namespace scenix

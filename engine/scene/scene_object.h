@@ -60,9 +60,12 @@ class SceneObject final : public Object {
   // Survives scene changes; moves the root of this object's tree to the scene of kept objects.
   void KeepAcrossScenes();
 
-  // Throws Error for a class that is no component or can't be made.
+  // Throws Error for a class that is no component or can't be made. A name is looked up as
+  // Class::Find does.
   Ref<Component> AddComponent(const Class& type);
+  Ref<Component> AddComponent(std::string_view className);
   Ref<Component> GetComponent(const Class& type) const noexcept;
+  Ref<Component> GetComponent(std::string_view className) const;
   Ref<Component> GetComponentInParent(const Class& type) const noexcept;
   // On this object and those below; in a template, an object's own flag and those above count.
   Ref<Component> GetComponentInChildren(const Class& type, Include include) const;

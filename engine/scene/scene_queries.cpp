@@ -79,6 +79,11 @@ Ref<Component> SceneObject::GetComponent(const Class& type) const noexcept {
   return nullptr;
 }
 
+Ref<Component> SceneObject::GetComponent(std::string_view className) const {
+  const Class* type = Class::Find(className);
+  return type == nullptr ? Ref<Component>() : GetComponent(*type);
+}
+
 Ref<Component> SceneObject::GetComponentInParent(const Class& type) const noexcept {
   for (const Transform* t = transform_.Get(); t != nullptr; t = t->parent_) {
     if (const Ref<Component> found = t->GetSceneObject()->GetComponent(type)) return found;

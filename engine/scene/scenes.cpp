@@ -200,4 +200,18 @@ Event<const std::string&, SceneMode>& Scenes::SceneLoaded() {
   return event;
 }
 
+const bool kSceneMode = RegisterEnum<SceneMode, SceneMode::Single, SceneMode::Additive>();
+const auto kSceneLoad = Register<SceneLoad, AsyncOperation>()
+                            .Property<&SceneLoad::GetProgress>("progress")
+                            .Method<&SceneLoad::SetActivationAllowed>();
+const auto kScenes =
+    Register<Scenes>()
+        .Method<Overload<std::shared_ptr<SceneLoad>(std::string_view, SceneMode)>(
+            &Scenes::LoadAsync)>(SceneMode::Single)
+        .Method<Overload<std::shared_ptr<SceneLoad>(int, SceneMode)>(&Scenes::LoadAsync)>(
+            SceneMode::Single)
+        .Method<&Scenes::GetActiveSceneName>()
+        .Method<&Scenes::GetRoots>()
+        .Method<&Scenes::GetKeptRoots>();
+
 }  // namespace scenix
