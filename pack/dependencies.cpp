@@ -54,12 +54,13 @@ Dependencies::Dependencies(const std::vector<SourceBundle>& bundles) : bundles_(
 }
 
 std::vector<uint32_t> Dependencies::Find(const SourceBundle& bundle,
-                                         const std::vector<BundleContent>& contents) const {
+                                         std::vector<BundleContent>& contents) const {
   if (!bundle.keyStoreClass.empty()) return {};  // holds plain contents
   std::set<uint32_t> needed;
-  for (const BundleContent& content : contents) {
+  for (BundleContent& content : contents) {
     try {
-      for (const std::string& reference : FindReferences(content)) {
+      content.references = FindReferences(content);
+      for (const std::string& reference : content.references) {
         if (!Holds(bundle, reference)) needed.insert(FindBundle(reference, content));
       }
     } catch (const Error& error) {

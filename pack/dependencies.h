@@ -17,10 +17,10 @@ class Dependencies {
  public:
   explicit Dependencies(const std::vector<SourceBundle>& bundles);
 
-  // Their places in the list of bundles, in rising order. Throws Error for a text that the client
-  // couldn't read, and for a reference to what isn't there.
+  // Their places in the list of bundles, in rising order. Notes in each content what it refers to.
+  // Throws Error for a text that the client couldn't read, and for a reference to what isn't there.
   std::vector<uint32_t> Find(const SourceBundle& bundle,
-                             const std::vector<BundleContent>& contents) const;
+                             std::vector<BundleContent>& contents) const;
 
  private:
   uint32_t FindBundle(std::string_view reference, const BundleContent& from) const;

@@ -74,9 +74,10 @@ class Packer {
     const Dependencies dependencies(sources);
     std::vector<BundleManifest::Bundle> listed;
     for (const SourceBundle& source : sources) {
-      const std::vector<BundleContent> contents = source.Read();
-      listed.push_back({source.name, WriteBundle(source.name, contents), source.isVariant,
-                        dependencies.Find(source, contents)});
+      std::vector<BundleContent> contents = source.Read();
+      std::vector<uint32_t> needed = dependencies.Find(source, contents);
+      listed.push_back(
+          {source.name, WriteBundle(source.name, contents), source.isVariant, std::move(needed)});
     }
     WriteBundle(settings_.platform,
                 {{std::string(asset_kind::kManifest), "manifest", BundleManifest::Pack(listed)}});

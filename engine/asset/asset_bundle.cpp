@@ -103,15 +103,26 @@ std::vector<Ref<Object>> AssetBundle::LoadAllAssets() {
   return Now(AssetRequest(*this)).GetAllAssets();
 }
 
-Ref<Object> AssetBundle::Resolve(std::string_view reference) {
-  if (std::find(assetNames_.begin(), assetNames_.end(), reference) != assetNames_.end()) {
-    return LoadAsset(reference);
+std::optional<AssetBundle::Place> AssetBundle::FindByName(std::string_view name) {
+  const auto& entries = store_.GetFile()->GetEntries();
+  for (size_t i = 0; i < entries.size(); ++i) {
+    if (entries[i].name == name && entries[i].kind != asset_kind::kScene) return Place{this, i};
   }
+  return std::nullopt;
+}
+
+std::optional<AssetBundle::Place> AssetBundle::Locate(std::string_view reference) {
+  if (const auto own = FindByName(reference)) return own;
   const size_t colon = std::min(reference.find(':'), reference.size());
-  const Ref<AssetBundle> bundle = FindLoaded(std::string(reference.substr(0, colon)));
-  if (!bundle || bundle->assetNames_.empty()) return {};
-  return bundle->LoadAsset(colon == reference.size() ? std::string_view(bundle->assetNames_[0])
-                                                     : reference.substr(colon + 1));
+  const Ref<AssetBundle> other = FindLoaded(std::string(reference.substr(0, colon)));
+  if (!other) return std::nullopt;
+  if (colon < reference.size()) return other->FindByName(reference.substr(colon + 1));
+  return other->assetNames_.empty() ? std::nullopt : other->FindByName(other->assetNames_[0]);
+}
+
+Ref<Object> AssetBundle::Resolve(std::string_view reference) {
+  const auto place = Locate(reference);
+  return place ? place->bundle->store_.Get(place->index) : Ref<Object>();
 }
 
 void AssetBundle::Unload(bool allObjects) {

@@ -2,6 +2,7 @@
 
 #include <cstdint>
 #include <memory>
+#include <optional>
 #include <string>
 #include <string_view>
 #include <vector>
@@ -79,6 +80,13 @@ class AssetBundle final : public Object {
 
   AssetBundle(std::shared_ptr<const BundleFile> file, std::vector<BundleFile::Scene> scenes);
 
+  struct Place {
+    AssetBundle* bundle;
+    size_t index;  // in the file's index
+  };
+  // Where an asset lies that this bundle refers to.
+  std::optional<Place> Locate(std::string_view reference);
+  std::optional<Place> FindByName(std::string_view name);
   Ref<Object> Resolve(std::string_view reference);
 
   AssetStore store_;

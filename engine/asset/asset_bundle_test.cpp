@@ -180,6 +180,32 @@ TEST_F(AssetBundleTest, AssetsReferToEachOtherAcrossBundles) {
   EXPECT_FALSE(target(shop->LoadAsset("lost")));
 }
 
+// A kind that notes where its bytes were read.
+std::mutex threads_mutex;
+std::map<std::string, std::thread::id> threads;
+void NoteThread(StoredAsset& stored) {
+  std::lock_guard lock(threads_mutex);
+  threads[stored.name] = std::this_thread::get_id();
+}
+const bool kNoted = RegisterAssetMaker("noted", {&NoteThread, &MakeLink});
+
+TEST_F(AssetBundleTest, WhatAnAssetRefersToIsReadWithIt) {
+  const auto noted = [](const char* name, std::string reference) {
+    return BundleContent{"noted", name, Bytes(reference.begin(), reference.end()), {reference}};
+  };
+  const auto ui = AssetBundle::LoadFromMemory(
+      PackBundle("ui", {noted("shop", "frame"), noted("frame", "art:icon")}).bytes);
+  const auto art = AssetBundle::LoadFromMemory(
+      PackBundle("art", {noted("icon", "gone"), noted("other", "gone")}).bytes);
+  const auto request = ui->LoadAssetAsync("shop");
+  Await(request);
+  const auto frame = dynamic_cast<Link&>(*request->GetAsset()).target;
+  EXPECT_EQ(dynamic_cast<Link&>(*frame).target, art->LoadAsset("icon"));
+  EXPECT_EQ(threads.size(), 3u);
+  for (const auto& [name, thread] : threads)
+    EXPECT_TRUE(thread != std::this_thread::get_id()) << name;
+}
+
 TEST_F(AssetBundleTest, AnAssetThatNeedsItselfIsNone) {
   const auto bundle = AssetBundle::LoadFromMemory(
       PackBundle("ring", {LinkTo("a", "b"), LinkTo("b", "ring:a")}).bytes);

@@ -16,17 +16,18 @@ StoredAsset AssetStore::Read(const BundleFile& file, size_t place) {
   return PrepareAsset(entry.kind, entry.name, file.Read(entry));
 }
 
-Ref<Object> AssetStore::Get(size_t place, std::optional<StoredAsset> stored) {
+Ref<Object> AssetStore::Get(size_t place) {
   if (assets_[place]) return assets_[place];
   const BundleFile::Entry& entry = file_->GetEntries()[place];
   const auto isMaking = std::find(making_.begin(), making_.end(), place) != making_.end();
   making_.push_back(place);
   try {
     if (isMaking) throw Error("it refers to itself");
-    if (!stored) stored = Read(*file_, place);
-    stored->source = Format("{0} of the bundle {1}", entry.name, file_->GetName());
-    stored->assets = resolver_;
-    assets_[place] = MakeAsset(entry.kind, std::move(*stored));
+    const auto offer = offered_.extract(place);
+    StoredAsset stored = offer ? std::move(offer.mapped()) : Read(*file_, place);
+    stored.source = Format("{0} of the bundle {1}", entry.name, file_->GetName());
+    stored.assets = resolver_;
+    assets_[place] = MakeAsset(entry.kind, std::move(stored));
   } catch (const std::exception& error) {
     Log::Error("can't load {0} of the bundle {1}: {2}", entry.name, file_->GetName(), error.what());
   }

@@ -2,8 +2,9 @@
 
 #include <functional>
 #include <memory>
-#include <optional>
 #include <string_view>
+#include <unordered_map>
+#include <utility>
 #include <vector>
 
 #include "engine/asset/asset_maker.h"
@@ -25,14 +26,23 @@ class AssetStore {
   static StoredAsset Read(const BundleFile& file, size_t place);
 
   bool IsMade(size_t place) const noexcept { return assets_[place].operator bool(); }
-  // Absent after one log line when the content is no asset. Reads it unless `stored` is given.
-  Ref<Object> Get(size_t place, std::optional<StoredAsset> stored = {});
+
+  // Makes the asset unless it is there. Absent after one log line when the content is no asset.
+  Ref<Object> Get(size_t place);
+
+  // Lays a content ready that was read already; Get reads what it doesn't find.
+  void Offer(size_t place, StoredAsset stored) {
+    offered_.insert_or_assign(place, std::move(stored));
+  }
+  void DropOffers() { offered_.clear(); }
+
   void EndAll();
 
  private:
   std::shared_ptr<const BundleFile> file_;
   Resolver resolver_;
   std::vector<Ref<Object>> assets_;  // by place in the file's index
+  std::unordered_map<size_t, StoredAsset> offered_;
   std::vector<size_t> making_;
 };
 

@@ -56,9 +56,12 @@ void BundleFile::ReadIndex(uint32_t checksum) {
   const auto count = index.Number<uint32_t>();
   uint64_t offset = kHeaderSize + indexSize;
   for (uint32_t i = 0; i < count; ++i) {
-    Entry entry{std::string(index.Text()), std::string(index.Text()), offset, 0, 0};
+    Entry entry{std::string(index.Text()), std::string(index.Text()), offset, 0, 0, {}};
     entry.size = index.Number<uint64_t>();
     entry.checksum = index.Number<uint32_t>();
+    for (auto left = index.Number<uint32_t>(); left > 0; --left) {
+      entry.references.emplace_back(index.Text());
+    }
     if (entry.size > source_->GetSize() - offset) throw Error("it ends too early");
     offset += entry.size;
     entries_.push_back(std::move(entry));
@@ -105,6 +108,8 @@ PackedBundle PackBundle(std::string_view name, const std::vector<BundleContent>&
     index.Text(content.name);
     index.Number(static_cast<uint64_t>(content.bytes.size()));
     index.Number(Checksum(content.bytes));
+    index.Number(static_cast<uint32_t>(content.references.size()));
+    for (const std::string& reference : content.references) index.Text(reference);
   }
   const Bytes& listed = index.GetBytes();
   if (listed.size() > kLargestIndex) throw Error(Format("bundle {0} has too many contents", name));

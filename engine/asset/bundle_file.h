@@ -41,6 +41,7 @@ class BundleFile {
     uint64_t offset;
     uint64_t size;
     uint32_t checksum;
+    std::vector<std::string> references;
   };
 
   // Throws Error that says what is wrong with the container. With a checksum, all contents are read
@@ -73,6 +74,9 @@ struct BundleContent {
   std::string kind;
   std::string name;
   Bytes bytes;
+  // The assets that it refers to, so that they can be read with it. One that is left out is read
+  // when it is missed, on the main thread.
+  std::vector<std::string> references = {};
 };
 
 struct PackedBundle {

@@ -2,6 +2,7 @@
 
 #include <cstdint>
 #include <exception>
+#include <set>
 #include <string_view>
 #include <utility>
 
@@ -35,34 +36,61 @@ void CreateRequest::Finish() {
 
 AssetRequest::AssetRequest(AssetBundle& bundle, std::optional<std::string_view> name,
                            const Class* type)
-    : bundle_(&bundle), file_(bundle.store_.GetFile()), type_(type), wantsAll_(!name) {
-  const auto& entries = file_->GetEntries();
+    : bundle_(&bundle), type_(type), wantsAll_(!name) {
+  const auto& entries = bundle.store_.GetFile()->GetEntries();
   for (size_t place = 0; place < entries.size(); ++place) {
     if (entries[place].kind == asset_kind::kScene) continue;
-    if (!name || entries[place].name == *name) {
-      parts_.push_back({place, !bundle.store_.IsMade(place)});
+    if (!name || entries[place].name == *name) Add(bundle, place);
+  }
+  wanted_ = parts_.size();
+  AddReferences();
+}
+
+void AssetRequest::Add(AssetBundle& bundle, size_t place) {
+  parts_.push_back({&bundle, bundle.store_.GetFile(), place, bundle.store_.IsMade(place)});
+}
+
+void AssetRequest::AddReferences() {
+  std::set<std::pair<const BundleFile*, size_t>> known;
+  for (const Part& part : parts_) known.emplace(part.file.get(), part.place);
+  for (size_t i = 0; i < parts_.size(); ++i) {
+    if (parts_[i].isMade) continue;
+    const Ref<AssetBundle> bundle = parts_[i].bundle;
+    for (const std::string& reference : parts_[i].file->GetEntries()[parts_[i].place].references) {
+      const auto found = bundle->Locate(reference);
+      if (found && known.emplace(found->bundle->store_.GetFile().get(), found->index).second) {
+        Add(*found->bundle, found->index);
+      }
     }
   }
 }
 
-void AssetRequest::Read() noexcept try {
-  for (Part& part : parts_) {
-    if (part.isNeeded) part.stored = AssetStore::Read(*file_, part.place);
+void AssetRequest::Read() noexcept {
+  for (size_t i = 0; i < parts_.size(); ++i) {
+    Part& part = parts_[i];
+    if (part.isMade) continue;
+    try {
+      part.stored = AssetStore::Read(*part.file, part.place);
+    } catch (const std::exception& error) {
+      // What is only referred to is tried again, and reported, when it is missed.
+      if (i < wanted_ && fault_.empty()) fault_ = error.what();
+    }
   }
-} catch (const std::exception& error) {
-  fault_ = error.what();
 }
 
 void AssetRequest::Finish() {
   done_ = true;
-  AssetBundle* bundle = bundle_.Get();
-  if (bundle == nullptr) return;  // unloaded meanwhile
+  const Ref<AssetBundle> bundle = bundle_;
+  if (!bundle) return;  // unloaded meanwhile
   if (!fault_.empty()) {
     Log::Error("can't load from the bundle {0}: {1}", bundle->GetName(), fault_);
     return;
   }
   for (Part& part : parts_) {
-    const Ref<Object> asset = bundle->store_.Get(part.place, std::move(part.stored));
+    if (part.stored && part.bundle) part.bundle->store_.Offer(part.place, std::move(*part.stored));
+  }
+  for (size_t i = 0; i < wanted_; ++i) {
+    const Ref<Object> asset = bundle->store_.Get(parts_[i].place);
     if (!asset) continue;
     if (wantsAll_) {
       all_.push_back(asset);
@@ -70,6 +98,9 @@ void AssetRequest::Finish() {
       asset_ = asset;
       break;
     }
+  }
+  for (const Part& part : parts_) {
+    if (part.bundle) part.bundle->store_.DropOffers();
   }
   parts_.clear();
 }

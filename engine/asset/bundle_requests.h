@@ -41,7 +41,7 @@ class CreateRequest final : public BundleCreateRequest {
 
 class AssetRequest final : public BundleAssetRequest {
  public:
-  // The assets of that name, or all without one. Those that exist already are not read again.
+  // The assets of that name, or all without one.
   explicit AssetRequest(AssetBundle& bundle, std::optional<std::string_view> name = {},
                         const Class* type = nullptr);
 
@@ -53,17 +53,22 @@ class AssetRequest final : public BundleAssetRequest {
   const std::vector<Ref<Object>>& GetAllAssets() const override { return all_; }
 
  private:
+  // An asset that is wanted, or that one before it refers to.
   struct Part {
+    Ref<AssetBundle> bundle;
+    std::shared_ptr<const BundleFile> file;
     size_t place;
-    bool isNeeded;
+    bool isMade;
     std::optional<StoredAsset> stored = {};
   };
+  void Add(AssetBundle& bundle, size_t place);
+  void AddReferences();
 
   const Ref<AssetBundle> bundle_;
-  const std::shared_ptr<const BundleFile> file_;
   const Class* const type_;
   const bool wantsAll_;
   std::vector<Part> parts_;
+  size_t wanted_;  // the first parts
   std::string fault_;
   Ref<Object> asset_;
   std::vector<Ref<Object>> all_;
