@@ -107,7 +107,7 @@ void AssetLoader::LoadAssetBundleWebByte(const std::string& url, const BytesCall
 
 Routine AssetLoader::LoadAssetBundleWebRequest(std::string url, BundleCallback cb) {
   if (url.empty()) {
-    LogDebug::LogError("AssetLoader", "LoadAssetBundleWebRequest url is null !!!!!!!");
+    LogDebug::LogError("LoadAssetBundleWebRequest url is null !!!!!!!");
     cb(nullptr);
     co_return;
   }
@@ -123,7 +123,7 @@ Routine AssetLoader::LoadAssetBundleWebRequest(std::string url, BundleCallback c
       co_return;
     }
     if (attempt > 2) {
-      LogDebug::LogError("AssetLoader", "LoadAssetBundleWebRequest fail !!!");
+      LogDebug::LogError("LoadAssetBundleWebRequest fail !!!");
       cb(nullptr);
       co_return;
     }

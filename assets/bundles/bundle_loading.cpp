@@ -239,8 +239,8 @@ void AssetBundleManager::CheckFakeBundle() {
     try {
       CheckFakeBundleBatch(m_batchSize);
     } catch (const std::exception& error) {
-      LogDebug::LogError("AssetBundleManager",
-                         scenix::Format("CheckFakeBundleNew Error:{0}", error.what()));
+      LogDebug::LogError(scenix::Format("CheckFakeBundleNew Error:{0}", error.what()),
+                         "AssetBundleManager");
     }
     return;
   }

@@ -1,8 +1,8 @@
+#include <thread>
+
 #include <gmock/gmock.h>
 
 #include "core/config/ab_path_key.h"
-
-#include <thread>
 #include "core/config/res_key.h"
 #include "engine/asset/bundle_file.h"
 #include "engine/base/log_recorder.h"

@@ -4,6 +4,7 @@
 #include <string>
 
 #include "core/logging/thread_log_operator.h"
+#include "engine/device/device.h"
 #include "engine/object/register.h"
 #include "engine/web/web_request.h"
 
@@ -38,6 +39,8 @@ const auto kLogDebug =
                   +[](int64_t size) { LogDebug::MAX_SIZE = size; }>("MAX_SIZE")
         .Field<&LogDebug::MAX_FILE_COUNT>()
         .Field<&LogDebug::DELETE_FILE_COUNT>()
+        .Field<&LogDebug::isPaused>()
+        .Property<+[] { return scenix::Device::Profile().isEditor; }>("isEditor")
         .Property<&LogDebug::GetEnableLogFile, &LogDebug::SetEnableLogFile>("EnableLogFile")
         .Property<&LogDebug::GetMaxCachedCount, &LogDebug::SetMaxCachedCount>("MAX_CACHED_COUNT")
         .Property<&LogDebug::GetCheckLogIntervalTime, &LogDebug::SetCheckLogIntervalTime>(

@@ -130,7 +130,7 @@ void LogDebug::Destroy() {
   LogOpreator()->Destroy();
   maxCachedCount_ = kMaxCachedCount;
   checkLogIntervalTime_ = kCheckLogIntervalTime;
-  isPaused_ = false;
+  isPaused = false;
 }
 
 }  // namespace Druv::Base

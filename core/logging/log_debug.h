@@ -64,6 +64,8 @@ class LogDebug {
   static inline uint32_t MAX_FILE_COUNT = 50;
   static inline uint32_t DELETE_FILE_COUNT = 20;
 
+  bool isPaused = false;  // as last told
+
   static void LogError(std::string_view message,
                        const std::optional<std::string>& tag = std::nullopt);
   static void LogWarning(std::string_view message,
@@ -99,8 +101,7 @@ class LogDebug {
 
   void HandleLog(std::string_view logString, std::string_view stackTrace, scenix::LogLevel type);
   void DeleteOldLogFiles();
-  void OnApplicationPause(bool pauseStatus) noexcept { isPaused_ = pauseStatus; }
-  bool IsPaused() const noexcept { return isPaused_; }
+  void OnApplicationPause(bool pauseStatus) noexcept { isPaused = pauseStatus; }
 
   // Reads a whole file in the background, compressed as gzip or as it is, and calls back on the
   // main thread, also after a failure. The same request twice while it waits is answered once.
@@ -155,7 +156,6 @@ class LogDebug {
   std::atomic<bool> enableLogFile_ = false;
   std::atomic<int32_t> maxCachedCount_ = kMaxCachedCount;
   std::atomic<int32_t> checkLogIntervalTime_ = kCheckLogIntervalTime;
-  bool isPaused_ = false;
 };
 
 }  // namespace Druv::Base
