@@ -29,6 +29,7 @@ TEST_F(PreferencesTest, ValuesOfEveryKindOutliveTheProcess) {
   const std::string odd("tab\t line\n back\\n zero\0 half \xED\xA0\x80", 33);
   Preferences::SetInt("sw_vfs_loader", INT32_MIN);
   Preferences::SetFloat("last_role_id", 0.1f);
+  Preferences::SetFloat("endless", -INFINITY);
   Preferences::SetText("text", odd);
   Preferences::SetText("key\twith tab", "");
   Preferences::SetInt("gone", 1);
@@ -36,6 +37,7 @@ TEST_F(PreferencesTest, ValuesOfEveryKindOutliveTheProcess) {
   Reopen();
   EXPECT_EQ(Preferences::GetInt("sw_vfs_loader"), INT32_MIN);
   EXPECT_EQ(Preferences::GetFloat("last_role_id", -1), 0.1f);
+  EXPECT_EQ(Preferences::GetFloat("endless"), -INFINITY);
   EXPECT_EQ(Preferences::GetText("text"), odd);
   EXPECT_TRUE(Preferences::Has("key\twith tab"));
   EXPECT_FALSE(Preferences::Has("gone"));

@@ -1,5 +1,6 @@
 #include "engine/web/file_transfer.h"
 
+#include <algorithm>
 #include <cerrno>
 #include <cstdint>
 #include <cstring>
@@ -22,7 +23,7 @@ namespace {
 constexpr std::string_view kFile = "file://";
 constexpr std::string_view kArchive = "jar:";
 // Large, because an archive has to unpack a file from its beginning for every piece.
-constexpr size_t kPiece = 1 << 20;
+constexpr int64_t kMostAtOnce = 1 << 20;
 
 bool HasScheme(std::string_view url, std::string_view scheme) {
   return ToLower(url.substr(0, scheme.size())) == scheme;
@@ -35,17 +36,18 @@ bool FileTransfer::Takes(std::string_view url) {
 }
 
 FileTransfer::FileTransfer(std::shared_ptr<WebExchange> exchange)
-    : exchange_(std::move(exchange)), path_(exchange_->GetOptions().url), buffer_(kPiece) {
+    : exchange_(std::move(exchange)), path_(exchange_->GetOptions().url) {
   if (HasScheme(path_, kArchive)) {
     packaged_ = PackageReader::NameOf(path_).value_or("");
     length_ = PackageReader::GetLength(*packaged_);
-    return;
+  } else {
+    if (HasScheme(path_, kFile)) path_.erase(0, kFile.size());
+    file_ = open(path_.c_str(), O_RDONLY | O_CLOEXEC);
+    openError_ = errno;
+    struct stat info {};
+    if (file_ >= 0 && fstat(file_, &info) == 0) length_ = info.st_size;
   }
-  if (HasScheme(path_, kFile)) path_.erase(0, kFile.size());
-  file_ = open(path_.c_str(), O_RDONLY | O_CLOEXEC);
-  openError_ = errno;
-  struct stat info {};
-  if (file_ >= 0 && fstat(file_, &info) == 0) length_ = info.st_size;
+  buffer_.resize(static_cast<size_t>(std::clamp<int64_t>(length_, 1, kMostAtOnce)));
 }
 
 FileTransfer::~FileTransfer() {
