@@ -31,6 +31,7 @@ class BgDownloadMgr : public DownloadHandler,
     int64_t Crc = 0;  // CRC-32 of the whole file; 0: unchecked
     std::string Url;
     std::string FullPath;
+    std::string InfoPath;             // for scripts
     std::atomic<int64_t> Length = 0;  // of the whole file as the server tells it; 0 until it does
     int64_t recLength = -1;           // of the whole file as its list tells it; below 1: unchecked
     std::atomic<int64_t> Offset = 0;  // the file's length before, and what was written since

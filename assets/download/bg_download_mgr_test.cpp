@@ -18,13 +18,13 @@
 #include "assets/download/background_thread.h"
 #include "assets/download/fs_mgr.h"
 #include "assets/download/http_download.h"
-#include "assets/download/https_socket.h"
 #include "assets/download/test_catalog.h"
 #include "assets/download/test_nginx.h"
 #include "engine/base/log_recorder.h"
 #include "engine/base/test_folder.h"
 #include "engine/device/device.h"
 #include "engine/frame/frame_loop.h"
+#include "engine/web/authorities.h"
 #include "engine/web/test_server.h"
 
 namespace Druv::Base {
@@ -295,7 +295,7 @@ TEST_F(BgDownloadMgrTest, PlainHttpOnlyWhenAsked) {
 
 TEST_F(BgDownloadMgrTest, FetchesFromARealServerWithAndWithoutTls) {
   const TestNginx server(folder_ / "nginx");
-  HttpsSocket::TrustAuthority(server.GetAuthority());
+  scenix::Authorities::Trust(server.GetAuthority());
   for (int i = 0; i < 20; ++i) {
     const std::string name = "bundles/" + std::to_string(i);
     const std::string content = name + kContent;

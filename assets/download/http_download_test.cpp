@@ -10,7 +10,7 @@
 #include "assets/download/background_thread.h"
 #include "assets/download/http_request.h"
 #include "assets/download/http_socket.h"
-#include "assets/download/https_socket.h"
+#include "engine/web/authorities.h"
 #include "engine/web/test_server.h"
 
 namespace Druv::Base {
@@ -229,7 +229,7 @@ TEST(HttpsSocket, TakesOnlyACertificateForTheHost) {
   HttpDownload queue(false);
   const std::string url = server.Url("/", "localhost");
   EXPECT_THAT(Download(queue, url).text, HasSubstr("certificate verify failed"));
-  HttpsSocket::TrustAuthority(scenix::TestAuthority::Get().GetCertificate());
+  scenix::Authorities::Trust(scenix::TestAuthority::Get().GetCertificate());
   EXPECT_EQ(Download(queue, url).body, "safe");
   EXPECT_EQ(server.GetRequests().at(0).serverName, "localhost");
   EXPECT_THAT(Download(queue, server.Url("/")).text, HasSubstr("certificate verify failed"));

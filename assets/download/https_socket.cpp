@@ -11,6 +11,8 @@
 #include <poll.h>
 #include <sys/socket.h>
 
+#include "engine/web/authorities.h"
+
 namespace Druv::Base {
 
 namespace {
@@ -53,7 +55,7 @@ SSL_CTX* Settings() {
     if (context == nullptr) throw scenix::Error("can't set up TLS: " + TakeError());
     SSL_CTX_set_min_proto_version(context, TLS1_2_VERSION);
     SSL_CTX_set_max_proto_version(context, TLS1_2_VERSION);
-    SSL_CTX_set_default_verify_paths(context);
+    scenix::Authorities::ApplyTo(context);
     SSL_CTX_set_verify(context, SSL_VERIFY_PEER, nullptr);
     SSL_CTX_set_mode(context, SSL_MODE_ENABLE_PARTIAL_WRITE | SSL_MODE_ACCEPT_MOVING_WRITE_BUFFER);
     return context;
@@ -70,15 +72,6 @@ void HttpsSocket::Release::operator()(ssl_st* stream) const noexcept {
 HttpsSocket::HttpsSocket(SocketPoller& poller) : WebRequest(poller) {}
 
 HttpsSocket::~HttpsSocket() = default;
-
-void HttpsSocket::TrustAuthority(std::string_view certificate) {
-  BIO* text = BIO_new_mem_buf(certificate.data(), static_cast<int>(certificate.size()));
-  X509* authority = PEM_read_bio_X509(text, nullptr, nullptr, nullptr);
-  BIO_free(text);
-  if (authority == nullptr) throw scenix::Error("can't read a certificate: " + TakeError());
-  X509_STORE_add_cert(SSL_CTX_get_cert_store(Settings()), authority);
-  X509_free(authority);
-}
 
 SocketWait HttpsSocket::ConnectStep(const Uri& uri) {
   if (!m_sslStream) {

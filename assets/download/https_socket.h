@@ -3,7 +3,6 @@
 #include <cstdint>
 #include <memory>
 #include <string>
-#include <string_view>
 
 #include "assets/download/tcp_socket.h"
 #include "assets/download/web_request.h"
@@ -12,18 +11,14 @@ struct ssl_st;
 
 namespace Druv::Base {
 
-// HTTPS: TLS 1.2 over TCP. The server's certificate has to be valid and made for the host that was
-// asked for; anything else is a failure like a broken connection.
+// HTTPS: TLS 1.2 over TCP. The server's certificate has to be valid (authorities.h tells whose are)
+// and made for the host that was asked for; anything else is a failure like a broken connection.
 class HttpsSocket : public WebRequest {
  public:
   explicit HttpsSocket(SocketPoller& poller);
   ~HttpsSocket() override;
 
   void Close(bool isReusable = false) override;
-
-  // Also trusts the certificates of this authority (PEM text), besides the system's. For test
-  // servers and private networks; any thread.
-  static void TrustAuthority(std::string_view certificate);
 
  protected:
   SocketWait ConnectStep(const Uri& uri) override;

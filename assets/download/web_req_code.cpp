@@ -38,6 +38,8 @@ using enum WEB_REQ_CODE;
 const bool kCodes = scenix::RegisterEnum<WEB_REQ_CODE, Success, NotSupportChunk, NotSupportGzip,
                                          HeadError, ConnectFailure, SystemError, TaskCanceled,
                                          HttpError, ThreadStop, Exception, NotSupportRedirection>();
+const bool kSteps = scenix::RegisterEnum<ASYNC_STATE, ASYNC_STATE::Connect, ASYNC_STATE::Recive,
+                                         ASYNC_STATE::Send>();
 const auto kDescriptions =
     scenix::Register<WEB_REQ_CODE_DESC>().Method<&WEB_REQ_CODE_DESC::GetCodeDesc>();
 

@@ -19,6 +19,9 @@ enum class WEB_REQ_CODE {
   NotSupportRedirection = -10
 };
 
+// The steps of a transfer, for scripts.
+enum class ASYNC_STATE { Connect = 0, Recive = 1, Send = 2 };
+
 class WEB_REQ_CODE_DESC {
  public:
   // Empty for any other value.
