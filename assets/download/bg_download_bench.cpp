@@ -24,15 +24,19 @@ using scenix::bench::Row;
 constexpr int kBundles = 2000;
 constexpr int kBundleSize = 256 * 1024;
 
-// A client and a web server in one folder, which goes with the last user of it.
+// A client and a web server in one folder, which goes with the last user of it. It lies in memory,
+// so that no disk is measured.
 struct Client {
   Client()
-      : folder("/tmp/client-download-bench-" + std::to_string(getpid())), server(folder / "nginx") {
+      : folder("/dev/shm/client-download-bench-" + std::to_string(getpid())),
+        server(folder / "nginx") {
     scenix::Device::SetFolders(folder / "data", folder / "package");
     catalog = TestCatalog::Make(server.GetHttpUrl());
     BgDownloadMgr::Instance()->Start();
+    scenix::Log::SetTerminal(false);
   }
   ~Client() {
+    scenix::Log::SetTerminal(true);
     BgDownloadFileMgr::DisposeBgDownloadFile();
     std::filesystem::remove_all(folder);
   }
@@ -77,9 +81,9 @@ Pair FetchManyBundles() {
           [=] {
             std::filesystem::remove_all(copies);
             std::filesystem::create_directories(copies);
-            const std::string command =
-                fmt::format("curl --silent --parallel --parallel-max 5 --config {}",
-                            (client->folder / "list").string());
+            const std::string command = fmt::format(
+                "curl --silent --no-progress-meter --parallel --parallel-max 5 --config {}",
+                (client->folder / "list").string());
             if (std::system(command.c_str()) != 0) throw std::runtime_error("curl failed");
           }};
 }

@@ -146,13 +146,15 @@ void BgDownloadFileMgr::CheckSum() {
   pass.saveWhileRunning = true;
   pass.pathOf = [state](const std::string& name) { return GetNewPath(*state, name); };
   pass.stop = Begin(state->checkSum, &StopCheckSumThread);
-  BackgroundThread::Start([pass]() mutable {
-    const auto catalog = BundleCatalog::Get();
-    const auto remote = catalog ? catalog->GetRemoteList() : nullptr;
-    if (pass.Run(remote ? remote->GetListKeys() : std::vector<std::string>())) {
-      SaveWhenDirty(pass.stop);
-    }
-  });
+  BackgroundThread::Start(
+      [pass]() mutable {
+        const auto catalog = BundleCatalog::Get();
+        const auto remote = catalog ? catalog->GetRemoteList() : nullptr;
+        if (pass.Run(remote ? remote->GetListKeys() : std::vector<std::string>())) {
+          SaveWhenDirty(pass.stop);
+        }
+      },
+      [source = state->checkSum]() mutable { source.request_stop(); });
 }
 
 void BgDownloadFileMgr::StopCheckSumThread() {
@@ -171,11 +173,13 @@ void BgDownloadFileMgr::PreABCheckSum(const std::string& names) {
   pass.pathOf = [state](const std::string& name) { return GetNewPath(*state, name); };
   pass.onFailure = setChecked;
   pass.stop = Begin(state->preCheck, &StopPreCheckThread);
-  BackgroundThread::Start([pass, names, setChecked]() mutable {
-    std::vector<std::string> list = scenix::Split(names, '|');
-    std::erase(list, "");
-    if (!list.empty() && pass.Run(list)) setChecked();
-  });
+  BackgroundThread::Start(
+      [pass, names, setChecked]() mutable {
+        std::vector<std::string> list = scenix::Split(names, '|');
+        std::erase(list, "");
+        if (!list.empty() && pass.Run(list)) setChecked();
+      },
+      [source = state->preCheck]() mutable { source.request_stop(); });
 }
 
 void BgDownloadFileMgr::StopPreCheckThread() {

@@ -1,11 +1,13 @@
 #include "assets/download/http_download.h"
 
+#include <cstdlib>
 #include <future>
 #include <vector>
 
 #include <fmt/core.h>
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>
+#include <unistd.h>
 
 #include "assets/download/background_thread.h"
 #include "assets/download/http_request.h"
@@ -184,6 +186,16 @@ TEST_P(HttpDownloadModes, StoppingBreaksOffASilentTransferAndEndsTheThreads) {
 
 INSTANTIATE_TEST_SUITE_P(, HttpDownloadModes, testing::Bool(),
                          [](const auto& mode) { return mode.param ? "Async" : "Normal"; });
+
+TEST(DownloadMgrDeathTest, TheProcessEndsAlthoughNobodyStoppedTheThreads) {
+  EXPECT_EXIT(
+      {
+        alarm(20);  // ends a process that hangs
+        DownloadMgr::Instance();
+        std::exit(0);
+      },
+      testing::ExitedWithCode(0), "");
+}
 
 TEST(HttpRequest, SendsTheHeadByteForByte) {
   TestServer server([](const auto&) { return TestServer::Answer{.body = "abc", .ranges = true}; });

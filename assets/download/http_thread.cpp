@@ -14,10 +14,12 @@ namespace Druv::Base {
 void HttpThread::Start(std::shared_ptr<TaskQueue> queue) {
   m_running = m_threadNum;
   for (int i = 0; i < m_threadNum; ++i) {
-    BackgroundThread::Start([self = shared_from_this(), queue] {
-      self->Run(*queue);
-      --self->m_running;
-    });
+    BackgroundThread::Start(
+        [self = shared_from_this(), queue] {
+          self->Run(*queue);
+          --self->m_running;
+        },
+        [self = shared_from_this()] { self->Stop(); });
   }
 }
 

@@ -18,10 +18,12 @@ bool HttpThreadA::Slot::TakeTask(TaskQueue& queue) {
 
 void HttpThreadA::Start(std::shared_ptr<TaskQueue> queue) {
   m_isRunning = true;
-  BackgroundThread::Start([self = shared_from_this(), queue] {
-    self->Run(*queue);
-    self->m_isRunning = false;
-  });
+  BackgroundThread::Start(
+      [self = shared_from_this(), queue] {
+        self->Run(*queue);
+        self->m_isRunning = false;
+      },
+      [self = shared_from_this()] { self->Stop(); });
 }
 
 void HttpThreadA::Stop() {
