@@ -87,6 +87,11 @@ const auto kILogOperator = Register<ILogOperator>()
                                .Method<&ILogOperator::ScenixWebReqPostBytesWithFiled>()
                                .Method<&ILogOperator::CompressMultiLogFile>();
 const auto kBaseLogOperator = Register<BaseLogOperator, ILogOperator>();
-const auto kThreadLogOperator = Register<ThreadLogOperator, BaseLogOperator>();
+const auto kThreadLogOperator = Register<ThreadLogOperator, BaseLogOperator>()
+                                    .Method<&ThreadLogOperator::ReadAllBytes2>()
+                                    .Method<&ThreadLogOperator::GetBinaryBytes>()
+                                    .Method<&ThreadLogOperator::Compress>()
+                                    .Method<&ThreadLogOperator::CompressFile>()
+                                    .Method<&ThreadLogOperator::Decompress>();
 
 }  // namespace Druv::Base

@@ -107,6 +107,30 @@ bool LogDebug::Decompress(const std::string& zipFilePath, const std::string& unz
   });
 }
 
+Bytes ThreadLogOperator::ReadAllBytes2(const std::string& filePath, FileAccess fileAccess,
+                                       FileShare shareMode) {
+  return LogDebug::GetBytes(ReadAllText2(filePath, fileAccess, shareMode));
+}
+
+std::optional<Bytes> ThreadLogOperator::GetBinaryBytes(const std::string& filePath,
+                                                       FileAccess fileAccess, FileShare shareMode) {
+  return LogDebug::GetBinaryBytes(filePath, fileAccess, shareMode);
+}
+
+Bytes ThreadLogOperator::Compress(const std::string& filePath) {
+  return LogDebug::Compress(filePath);
+}
+
+bool ThreadLogOperator::CompressFile(const std::string& srcFilePath,
+                                     const std::string& zipFilePath) {
+  return LogDebug::CompressFile(srcFilePath, zipFilePath);
+}
+
+bool ThreadLogOperator::Decompress(const std::string& zipFilePath,
+                                   const std::string& unzipFilePath) {
+  return LogDebug::Decompress(zipFilePath, unzipFilePath);
+}
+
 void ThreadLogOperator::DecompressFile(const std::string& zipFilePath,
                                        const std::string& saveFilePath) {
   LogDebug::Decompress(zipFilePath, saveFilePath);

@@ -40,6 +40,15 @@ class ThreadLogOperator final : public BaseLogOperator {
                                       const LogDebug::Answer& callback,
                                       const std::string& filedName) override;
 
+  // As LogDebug has them.
+  scenix::Bytes ReadAllBytes2(const std::string& filePath, FileAccess fileAccess,
+                              FileShare shareMode);
+  std::optional<scenix::Bytes> GetBinaryBytes(const std::string& filePath, FileAccess fileAccess,
+                                              FileShare shareMode);
+  scenix::Bytes Compress(const std::string& filePath);
+  bool CompressFile(const std::string& srcFilePath, const std::string& zipFilePath);
+  bool Decompress(const std::string& zipFilePath, const std::string& unzipFilePath);
+
  private:
   LogWriter writer_;
   LogReader reader_;

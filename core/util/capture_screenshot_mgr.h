@@ -20,13 +20,13 @@ class CaptureScreenshotMgr : public scenix::Component {
   void CaptureScreenshot();
 
   // The folder for pictures, made when missing; ends in "/". Throws Error when there can be none.
-  static std::string ScreenshotPath();
+  std::string ScreenshotPath();
 
   // A readable copy, which the caller ends.
-  static scenix::Ref<scenix::Texture> DeCompress(const scenix::Ref<scenix::Texture>& source);
+  scenix::Ref<scenix::Texture> DeCompress(const scenix::Ref<scenix::Texture>& source);
 
   // Tells the gallery about files. A failure is logged.
-  static void ScanFile(const std::vector<std::string>& paths);
+  void ScanFile(const std::vector<std::string>& paths);
 
  private:
   scenix::Routine ScreenShoot();

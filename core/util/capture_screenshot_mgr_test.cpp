@@ -57,7 +57,7 @@ TEST_F(Screenshot, PicturesReachTheGallery) {
   Take();  // within the same second
 
   const std::string name = scenix::Time::LocalTimeText("yyyyMMddhhmmss");
-  const std::string folder = CaptureScreenshotMgr::ScreenshotPath();
+  const std::string folder = CaptureScreenshotMgr::Instance()->ScreenshotPath();
   EXPECT_TRUE(fs::exists(folder + name + "_1.jpg"));
   const auto stored = scenix::Create<scenix::Texture>();
   ASSERT_TRUE(stored->LoadImage(scenix::ReadFile(folder + name + ".jpg")));

@@ -49,6 +49,7 @@ static const auto kSelectableObjectBase =
         .Field<&SelectableObjectBase::onTouchedDown>()
         .Property<&SelectableObjectBase::GetObjectId, &SelectableObjectBase::SetObjectId>(
             "ObjectId")
-        .Method<&SelectableObjectBase::OnTouched>();
+        .Method<&SelectableObjectBase::OnTouched>()
+        .Method<&SelectableObjectBase::ObjectTouched>();
 
 }  // namespace Druv::Common

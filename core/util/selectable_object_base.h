@@ -21,13 +21,13 @@ class SelectableObjectBase : public scenix::Component {
 
   // Reports a touch. A further one during the animation begins it again.
   void OnTouched();
+  // The animation: `fTime` seconds up to the size `scale` and back, then the report.
+  scenix::Routine ObjectTouched(float fTime, float scale);
 
   void Awake() override;
   void OnDisable() override;
 
  private:
-  scenix::Routine ObjectTouched(float fTime, float scale);
-
   int32_t _objectId = 0;
   scenix::Vector3 _originScale{1};
   scenix::RoutineHandle _currentCoroutine;
