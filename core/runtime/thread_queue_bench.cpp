@@ -22,7 +22,7 @@ struct CirclingNodes {
   CirclingNodes() {
     items.Create();
     nodes.Create();
-    for (int i = 0; i < 16'384; ++i) nodes.Push(std::make_unique<QueueNode<int>>());
+    for (int i = 0; i < 1 << 17; ++i) nodes.Push(std::make_unique<QueueNode<int>>());
   }
   bool Push(int item) {
     auto node = nodes.Pop();
