@@ -22,6 +22,11 @@ std::string Md5(const void* data, size_t size) {
   return scenix::ToHex(digest, length);
 }
 
+// A script's nil arrives as a view of nothing, and its digest would look like any other.
+void RequireText(std::string_view text) {
+  if (text.data() == nullptr) throw scenix::NullReference("MD5 of an absent text");
+}
+
 }  // namespace
 
 std::string AlgorithmUtils::HashMD5(const scenix::Bytes& bs) {
@@ -29,17 +34,20 @@ std::string AlgorithmUtils::HashMD5(const scenix::Bytes& bs) {
 }
 
 std::string AlgorithmUtils::HashTextMD5(std::string_view text, std::string_view encoder) {
+  RequireText(text);
   return HashMD5(EncodeText(text, encoder));
 }
 
 std::string AlgorithmUtils::HashUtf8MD5(std::string_view text) {
+  RequireText(text);
   return Md5(text.data(), text.size());
 }
 
-scenix::Bytes AlgorithmUtils::XorEncrypt(const scenix::Bytes& bytes, uint8_t key) {
-  scenix::Bytes result(bytes);
-  for (uint8_t& byte : result) byte ^= key;
-  return result;
+std::optional<scenix::Bytes> AlgorithmUtils::XorEncrypt(std::optional<scenix::Bytes> bytes,
+                                                        uint8_t key) {
+  if (!bytes) return std::nullopt;
+  for (uint8_t& byte : *bytes) byte ^= key;
+  return bytes;
 }
 
 static const auto kAlgorithmUtils = scenix::Register<AlgorithmUtils>()

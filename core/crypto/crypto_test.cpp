@@ -63,12 +63,14 @@ TEST(AlgorithmUtils, HashesTextInItsEncoding) {
   EXPECT_EQ(AlgorithmUtils::HashTextMD5("a赛", "utf-16BE"),
             AlgorithmUtils::HashMD5({0x00, 0x61, 0x8d, 0x5b}));
   EXPECT_THROW(AlgorithmUtils::HashTextMD5("a", "utf-7"), scenix::Error);
+  EXPECT_THROW(AlgorithmUtils::HashUtf8MD5({}), scenix::NullReference);
 }
 
 TEST(AlgorithmUtils, TheScrambleUndoesItself) {
-  const Bytes scrambled = AlgorithmUtils::XorEncrypt({0, 1, 255}, 0x5a);
+  const auto scrambled = AlgorithmUtils::XorEncrypt(Bytes{0, 1, 255}, 0x5a);
   EXPECT_EQ(scrambled, (Bytes{0x5a, 0x5b, 0xa5}));
   EXPECT_EQ(AlgorithmUtils::XorEncrypt(scrambled, 0x5a), (Bytes{0, 1, 255}));
+  EXPECT_EQ(AlgorithmUtils::XorEncrypt(std::nullopt, 0x5a), std::nullopt);
 }
 
 TEST(Crc32, IsTheSameInOnePieceInSeveralAndFromAFile) {
