@@ -11,17 +11,21 @@
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>
 
+#include "core/config/ab_path_key.h"
+#include "core/config/res_key.h"
 #include "core/crypto/aes.h"
 #include "core/crypto/algorithm_utils.h"
 #include "core/crypto/crc32.h"
 #include "core/util/text_encoding.h"
 #include "engine/asset/asset.h"
+#include "engine/asset/asset_bundle.h"
 #include "engine/asset/bundle_file.h"
 #include "engine/asset/bundle_manifest.h"
 #include "engine/asset/package_reader.h"
 #include "engine/base/error.h"
 #include "engine/base/file.h"
 #include "engine/base/test_folder.h"
+#include "engine/frame/frame_loop.h"
 #include "engine/object/json.h"
 #include "engine/object/register.h"
 #include "engine/scene/component.h"
@@ -118,11 +122,12 @@ TEST_F(PackTest, AFolderOfFilesCanBecomeOneKeyStore) {
   Run();
   const auto file = Open("server/resource/1/exec_pb_0.asset");
   EXPECT_THAT(KindsAndNames(*file), ElementsAre("data exec_pb_0"));
-  const Bytes text = file->Read(file->GetEntries()[0]);
-  const Value stored = ParseJson({reinterpret_cast<const char*>(text.data()), text.size()});
-  EXPECT_EQ(WriteJson(stored["fields"]["keys"]),
-            R"([{"key":"a_pb_bin","value":[255,1]},{"key":"b","value":"return 1"}])");
-  EXPECT_EQ(FromValue<Bytes>(stored["fields"]["keys"][0]["value"]), Bytes({255, 1}));
+  const auto bundle =
+      AssetBundle::LoadFromMemory(ReadFile(output_ / "server/resource/1/exec_pb_0.asset"));
+  const auto& keys = dynamic_cast<Druv::Common::ResKey&>(*bundle->LoadAsset("exec_pb_0"));
+  EXPECT_EQ(keys.GetBytes("a_pb_bin"), Bytes({255, 1}));
+  EXPECT_EQ(keys.Get("b"), "return 1");
+  FrameLoop::Reset();
 }
 
 TEST_F(PackTest, ListsEveryBundleWithItsChecksums) {
@@ -198,8 +203,12 @@ TEST_F(PackTest, ShippedBundlesCanBeDisguised) {
   const std::string update =
       Druv::Common::DecodeText(decrypt(ReadFile(shipped / "u.dat"), "other", "u.dat"), "utf-16");
   EXPECT_EQ(ParseJson(update), Value(ReadMap(output_ / "server/update.json")));
-  EXPECT_THAT(KindsAndNames(*Open("package/resources")),
-              ElementsAre("data bconfig", "data garbleABPath"));
+
+  Resources::Open(ByteSource::Open((output_ / "package/resources").string()));
+  EXPECT_EQ(Resources::Load<Druv::Common::ResKey>("bconfig")->GetInt("worker"), 3);
+  EXPECT_EQ(Resources::Load<Druv::Common::ABPathKey>("garbleABPath")->Get("ui/shop"), "s1");
+  Resources::Close();
+  ObjectTable::EndFrame();
 }
 
 TEST_F(PackTest, SameSourcesGiveTheSameBytes) {

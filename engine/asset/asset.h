@@ -43,9 +43,9 @@ class Resources {
     return dynamic_cast<T*>(Load(path).Get());
   }
 
-  // Where they come from: a container as PackBundle (bundle_file.h) makes it. Its scenes become
-  // known in their order; the resources and scenes of an earlier one end. Throws Error when it is
-  // damaged.
+  // Where they come from: a bundle, which a packed package holds as its file "resources". Its
+  // scenes become known in their order; the resources and scenes of an earlier one end. Throws
+  // Error when it is damaged.
   static void Open(std::shared_ptr<const ByteSource> container);
   static void Close();
 

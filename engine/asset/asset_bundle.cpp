@@ -21,6 +21,8 @@ namespace {
 const auto kClass = Register<AssetBundle, Object>()
                         .Method<&AssetBundle::GetAssetNames>()
                         .Method<&AssetBundle::GetScenePaths>()
+                        .Method<&AssetBundle::LoadAsset>(Value())
+                        .Method<&AssetBundle::LoadAllAssets>()
                         .Method<&AssetBundle::Unload>();
 
 // The loaded bundles by name and instance id, so that of two of one name the later is found last.

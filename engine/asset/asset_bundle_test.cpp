@@ -220,6 +220,9 @@ TEST_F(AssetBundleTest, FindsAnAssetByNameAndType) {
   EXPECT_EQ(TextOf(bundle->LoadAsset("shop")), "t");
   EXPECT_TRUE(dynamic_cast<Link*>(bundle->LoadAsset("shop", &ClassOf<Link>()).Get()));
   EXPECT_FALSE(bundle->LoadAsset("shop", &ClassOf<AssetBundle>()));
+
+  const MethodInfo* load = bundle->GetClass()->FindMethod("LoadAsset");  // as scripts call it
+  EXPECT_EQ(load->Call(bundle.Get(), std::vector<Value>{"shop"}), Value(bundle->LoadAsset("shop")));
 }
 
 BundleContent Stored(std::string_view kind, const std::string& name, std::string_view text) {

@@ -50,11 +50,14 @@ void BundleFile::ReadIndex(uint32_t checksum) {
   Bytes bytes(indexSize);
   source_->Read(kHeaderSize, bytes);
   if (Checksum(bytes) != indexChecksum) throw Error("its index is damaged");
+  ParseIndex(bytes);
+}
 
+void BundleFile::ParseIndex(const Bytes& bytes) {
   ByteParser index(bytes);
   name_ = index.Text();
   const auto count = index.Number<uint32_t>();
-  uint64_t offset = kHeaderSize + indexSize;
+  uint64_t offset = kHeaderSize + bytes.size();
   for (uint32_t i = 0; i < count; ++i) {
     Entry entry{std::string(index.Text()), std::string(index.Text()), offset, 0, 0, {}};
     entry.size = index.Number<uint64_t>();

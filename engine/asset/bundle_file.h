@@ -63,6 +63,7 @@ class BundleFile {
 
  private:
   void ReadIndex(uint32_t checksum);
+  void ParseIndex(const Bytes& bytes);
   void CheckContents() const;
 
   std::shared_ptr<const ByteSource> source_;

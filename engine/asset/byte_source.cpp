@@ -75,7 +75,12 @@ std::shared_ptr<const ByteSource> ByteSource::Open(std::string_view address, uin
   if (address.starts_with("jar:")) {
     auto name = PackageReader::NameOf(address);
     if (!name) throw Error("it is in no known package");
-    return std::make_shared<PackagedSource>(std::move(*name), offset);
+    const bool isCompressed = PackageReader::IsCompressed(*name);
+    auto source = std::make_shared<PackagedSource>(std::move(*name), offset);
+    if (!isCompressed) return source;
+    Bytes content(source->GetSize());
+    source->Read(0, content);
+    return FromMemory(std::move(content));
   }
   if (address.starts_with("file://")) address.remove_prefix(7);
   return std::make_shared<FileSource>(address, offset);

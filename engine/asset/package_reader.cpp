@@ -23,6 +23,7 @@ class Package {
   virtual int64_t GetLength(const std::string& name) const = 0;
   virtual int64_t Read(const std::string& name, std::span<uint8_t> buffer,
                        int64_t offset) const = 0;
+  virtual bool IsCompressed(const std::string&) const { return false; }
 
   const std::string root;
 };
@@ -61,21 +62,23 @@ class ArchivePackage final : public Package {
   }
 
   int64_t GetLength(const std::string& name) const override {
-    const Handle handle(*this);
-    zip_stat_t info;
-    if (handle.zip == nullptr || zip_stat(handle.zip, name.c_str(), 0, &info) != 0) return -1;
-    return static_cast<int64_t>(info.size);
+    const auto info = Handle(*this).Find(name);
+    return info ? static_cast<int64_t>(info->size) : -1;
+  }
+
+  bool IsCompressed(const std::string& name) const override {
+    const auto info = Handle(*this).Find(name);
+    return info && info->comp_method != ZIP_CM_STORE;
   }
 
   int64_t Read(const std::string& name, std::span<uint8_t> buffer, int64_t offset) const override {
     const Handle handle(*this);
-    zip_stat_t info;
-    if (handle.zip == nullptr || zip_stat(handle.zip, name.c_str(), 0, &info) != 0) return -1;
+    const auto info = handle.Find(name);
+    if (!info) return -1;
     const std::unique_ptr<zip_file_t, int (*)(zip_file_t*)> file(
-        zip_fopen_index(handle.zip, info.index, 0), zip_fclose);
+        zip_fopen_index(handle.zip, info->index, 0), zip_fclose);
     if (file == nullptr) return -1;
-    // Only files stored without compression can be entered in the middle.
-    const bool entered = info.comp_method == ZIP_CM_STORE
+    const bool entered = info->comp_method == ZIP_CM_STORE
                              ? zip_fseek(file.get(), offset, SEEK_SET) == 0
                              : Skip(file.get(), offset);
     return entered ? ReadSome(file.get(), buffer) : -1;
@@ -86,6 +89,11 @@ class ArchivePackage final : public Package {
     explicit Handle(const ArchivePackage& package) : package(package), zip(package.Take()) {}
     Handle(const Handle&) = delete;
     ~Handle() { package.PutBack(zip); }
+    std::optional<zip_stat_t> Find(const std::string& name) const {
+      zip_stat_t info;
+      if (zip == nullptr || zip_stat(zip, name.c_str(), 0, &info) != 0) return std::nullopt;
+      return info;
+    }
     const ArchivePackage& package;
     zip_t* zip;
   };
@@ -181,6 +189,11 @@ std::optional<std::string> PackageReader::NameOf(std::string_view address) {
 int64_t PackageReader::GetLength(std::string_view name) {
   const auto package = Current();
   return package && IsInside(name) ? package->GetLength(std::string(name)) : -1;
+}
+
+bool PackageReader::IsCompressed(std::string_view name) {
+  const auto package = Current();
+  return package && package->IsCompressed(std::string(name));
 }
 
 int64_t PackageReader::Read(std::string_view name, std::span<uint8_t> buffer, int64_t offset) {

@@ -29,6 +29,9 @@ class PackageReader {
   // Fills `buffer` with the file's bytes from `offset` on and tells how many there were; -1 when
   // there is no such file or it can't be read.
   static int64_t Read(std::string_view name, std::span<uint8_t> buffer, int64_t offset = 0);
+
+  // Whether the file is compressed: each read of it then begins at its beginning.
+  static bool IsCompressed(std::string_view name);
 };
 
 }  // namespace scenix

@@ -7,6 +7,7 @@
 #include <gtest/gtest.h>
 #include <zip.h>
 
+#include "engine/asset/byte_source.h"
 #include "engine/base/bytes.h"
 #include "engine/base/error.h"
 #include "engine/base/file.h"
@@ -70,9 +71,23 @@ TEST_P(PackageReaderTest, ReadsWholeFilesAndParts) {
   EXPECT_EQ(ReadText("packed.txt", kPacked.size()), kPacked);
   EXPECT_EQ(ReadText("packed.txt", 10, 100000), kPacked.substr(100000, 10));
   EXPECT_EQ(ReadText("a/stored.bin", 100, 69990), kStored.substr(0, 10));
+  EXPECT_FALSE(PackageReader::IsCompressed("a/stored.bin"));
   const std::string address = PackageReader::GetRoot() + "/a/stored.bin";
   EXPECT_EQ(PackageReader::NameOf(address), "a/stored.bin");
   EXPECT_EQ(PackageReader::NameOf("/elsewhere/a"), std::nullopt);
+}
+
+TEST_P(PackageReaderTest, FilesCanBeSourcesByAddress) {
+  for (const auto& [name, content] :
+       {std::pair("a/stored.bin", kStored), {"packed.txt", kPacked}}) {
+    const auto source = ByteSource::Open(PackageReader::GetRoot() + "/" + name, 10);
+    EXPECT_EQ(source->GetSize(), content.size() - 10);
+    Bytes part(20);
+    source->Read(60000, part);
+    EXPECT_EQ(std::string(part.begin(), part.end()), content.substr(60010, 20));
+    EXPECT_THROW(source->Read(source->GetSize() - 19, part), Error);
+  }
+  EXPECT_THROW(ByteSource::Open(PackageReader::GetRoot() + "/missing"), Error);
 }
 
 TEST_P(PackageReaderTest, RefusesWhatIsNotThere) {
