@@ -1,14 +1,15 @@
 #pragma once
 
 #include <atomic>
-#include <mutex>
-#include <thread>
+#include <cstdint>
 #include <utility>
 #include <vector>
 
 namespace scenix {
 
-// The re-entrant lock of one script environment, for std::lock_guard.
+// The re-entrant lock of one script environment, for std::lock_guard. It costs its owner, the
+// thread that made it, next to nothing. Every other thread can take it too; that is slower, and the
+// owner then waits like anybody else.
 //
 // A script may call a method that waits for other threads while one of those waits to call a
 // script. Such a method lets them in for as long as it waits:
@@ -17,12 +18,30 @@ namespace scenix {
 //   worker.join();
 class ScriptLock {
  public:
-  ScriptLock() = default;
+  ScriptLock() noexcept = default;
   ScriptLock(const ScriptLock&) = delete;
   ScriptLock& operator=(const ScriptLock&) = delete;
 
-  void lock();
-  void unlock() noexcept;  // the lock that this thread took last comes first
+  void lock() noexcept {
+    if (owner_ != ThisThread()) return LockAsGuest();
+    if (++depth_ > 1) return;
+    Announce(1);
+    if (guest_.load(std::memory_order_acquire) != nullptr) [[unlikely]]
+      WaitForGuest();
+    previous_ = std::exchange(last_, this);
+  }
+  // The lock that this thread took last comes first.
+  void unlock() noexcept {
+    if (owner_ != ThisThread()) return UnlockAsGuest();
+    if (--depth_ > 0) return;
+    last_ = previous_;
+    Announce(0);
+    if (guest_.load(std::memory_order_relaxed) != nullptr) [[unlikely]]
+      inside_.notify_all();
+  }
+
+  // How often this thread has taken it.
+  int GetDepth() const noexcept;
 
   // Gives up all script locks that this thread holds, and takes them back at its end.
   class Pause {
@@ -37,10 +56,36 @@ class ScriptLock {
   };
 
  private:
-  std::mutex mutex_;
-  std::atomic<std::thread::id> owner_;
-  int depth_ = 0;                   // of the owner
-  ScriptLock* previous_ = nullptr;  // the lock that the owner took before this one
+  // Any address that only this thread has.
+  static const void* ThisThread() noexcept {
+    static thread_local const char mark = 0;
+    return &mark;
+  }
+
+  // Tells guests, before the owner looks for one. The compiler keeps the order of the two; that the
+  // processor does too is the guests' business, who come rarely.
+  void Announce(uint32_t inside) noexcept {
+    if (kGuestsOrder) [[likely]] {
+      inside_.store(inside, std::memory_order_release);
+      std::atomic_signal_fence(std::memory_order_seq_cst);
+    } else {
+      inside_.exchange(inside);
+    }
+  }
+  void WaitForGuest() noexcept;
+  void LockAsGuest() noexcept;
+  void UnlockAsGuest() noexcept;
+  int& Depth() noexcept { return owner_ == ThisThread() ? depth_ : guestDepth_; }
+
+  static const bool kGuestsOrder;         // whether the system lets guests do that
+  static thread_local ScriptLock* last_;  // the one that this thread took last
+
+  const void* owner_ = ThisThread();
+  int depth_ = 0;                            // the owner's
+  ScriptLock* previous_ = nullptr;           // the one that its holder took before
+  std::atomic<uint32_t> inside_{0};          // whether the owner is
+  std::atomic<const void*> guest_{nullptr};  // the thread that has the lock or waits for the owner
+  int guestDepth_ = 0;
 };
 
 }  // namespace scenix

@@ -46,17 +46,15 @@ void CallFrame::Clear() noexcept {
   }
 }
 
-Value CallWithValues(std::string_view name, const FunctionType& signature, Invoker invoke,
-                     void* object, std::span<const Value> arguments,
-                     std::span<const Value> defaults) {
-  const size_t required = signature.inputs - defaults.size();
-  if (arguments.size() > signature.inputs || arguments.size() < required) {
-    throw Error(
-        fmt::format("{} takes {} arguments, got {}", name, signature.inputs, arguments.size()));
+Value CallWithValues(std::string_view name, const FunctionType& type, Invoker invoke, void* object,
+                     std::span<const Value> arguments, std::span<const Value> defaults) {
+  const size_t required = type.inputs - defaults.size();
+  if (arguments.size() > type.inputs || arguments.size() < required) {
+    throw Error(fmt::format("{} takes {} arguments, got {}", name, type.inputs, arguments.size()));
   }
   CallFrame frame;
   size_t input = 0;
-  for (const Parameter& parameter : signature.parameters) {
+  for (const Parameter& parameter : type.parameters) {
     if (parameter.way == Parameter::Way::Out) {
       frame.Create(*parameter.type);
       continue;
@@ -68,16 +66,16 @@ Value CallWithValues(std::string_view name, const FunctionType& signature, Invok
   }
 
   ValueList results;
-  if (signature.result == nullptr) {
+  if (type.result == nullptr) {
     invoke(object, frame.Slots(), nullptr);
   } else {
-    void* memory = frame.Place(*signature.result);
+    void* memory = frame.Place(*type.result);
     const void* result = invoke(object, frame.Slots(), memory);
     if (result == memory) frame.Keep();
-    results.push_back(signature.result->toValue(result));
+    results.push_back(type.result->toValue(result));
   }
-  for (size_t i = 0; i < signature.parameters.size(); ++i) {
-    const Parameter& parameter = signature.parameters[i];
+  for (size_t i = 0; i < type.parameters.size(); ++i) {
+    const Parameter& parameter = type.parameters[i];
     if (parameter.way != Parameter::Way::In) results.push_back(parameter.type->toValue(frame[i]));
   }
   if (results.empty()) return {};

@@ -66,8 +66,7 @@ class CallFrame {
 // which belong to the last inputs. Gives what it returns, followed by its out parameters: none, one
 // value, or a list. Throws Error when the arguments don't fit, and passes on what the function
 // throws. `name` is for messages.
-Value CallWithValues(std::string_view name, const FunctionType& signature, Invoker invoke,
-                     void* object, std::span<const Value> arguments,
-                     std::span<const Value> defaults = {});
+Value CallWithValues(std::string_view name, const FunctionType& type, Invoker invoke, void* object,
+                     std::span<const Value> arguments, std::span<const Value> defaults = {});
 
 }  // namespace scenix

@@ -174,7 +174,7 @@ void FieldInfo::Set(void* object, const Value& value) const {
 }
 
 Value MethodInfo::Call(void* object, std::span<const Value> arguments) const {
-  return CallWithValues(name, *signature, invoke, object, arguments, defaults);
+  return CallWithValues(name, *type, invoke, object, arguments, defaults);
 }
 
 }  // namespace scenix

@@ -51,7 +51,7 @@ struct MethodInfo {
   std::string_view name;
   const Class* owner = nullptr;
   bool isStatic = false;
-  const FunctionType* signature = nullptr;
+  const FunctionType* type = nullptr;
   std::vector<Value> defaults = {};  // of the last arguments
   Invoker invoke = nullptr;
   HotfixSlot* slot = nullptr;  // null for methods that scripts can't replace

@@ -58,7 +58,7 @@ bool HotfixSlot::Replace(const Call& call, void* object, void* const* slots, voi
 
 void HotfixSlot::RunReplacement(const Replacement& replacement, const Call& call, void* object,
                                 void* const* slots, void* result) const {
-  const std::span<const Parameter> parameters = call.signature->parameters;
+  const std::span<const Parameter> parameters = call.type->parameters;
   ValueList arguments;
   arguments.reserve(parameters.size() + 1);
   if (call.receive != nullptr) arguments.push_back(call.receive(object));

@@ -43,7 +43,7 @@ class HotfixSlot {
   // False when the method must do its work itself: the slot has been emptied since the call began,
   // or the replacement of a method that promises not to throw failed.
   struct Call {
-    const FunctionType* signature;
+    const FunctionType* type;
     const TypeInfo* result;  // as it is kept: the declared type may only refer to something
     Value (*receive)(void* object);
   };

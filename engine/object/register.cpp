@@ -64,12 +64,12 @@ void Registrar::AddProperty(std::string_view name, bool isStatic, const TypeInfo
                                    .setterType = setterType});
 }
 
-MethodInfo& Registrar::AddMethod(std::string_view name, bool isStatic,
-                                 const FunctionType& signature, Invoker invoke) {
+MethodInfo& Registrar::AddMethod(std::string_view name, bool isStatic, const FunctionType& type,
+                                 Invoker invoke) {
   return class_.methods_.Add(new MethodInfo{.name = PlainName(name),
                                             .owner = &class_,
                                             .isStatic = isStatic,
-                                            .signature = &signature,
+                                            .type = &type,
                                             .invoke = invoke});
 }
 
@@ -77,11 +77,11 @@ void Registrar::SetDefaults(std::vector<Value> defaults) {
   class_.methods_.Last().defaults = std::move(defaults);
 }
 
-void Registrar::AddConstructor(const FunctionType& signature, Invoker invoke) {
+void Registrar::AddConstructor(const FunctionType& type, Invoker invoke) {
   class_.constructors_.Add(new MethodInfo{.name = class_.GetShortName(),
                                           .owner = &class_,
                                           .isStatic = true,
-                                          .signature = &signature,
+                                          .type = &type,
                                           .invoke = invoke});
 }
 

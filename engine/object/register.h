@@ -61,10 +61,10 @@ class Registrar {
                 void* (*address)(void*));
   void AddProperty(std::string_view name, bool isStatic, const TypeInfo& type, Invoker getter,
                    const TypeInfo* setterType, Invoker setter);
-  MethodInfo& AddMethod(std::string_view name, bool isStatic, const FunctionType& signature,
+  MethodInfo& AddMethod(std::string_view name, bool isStatic, const FunctionType& type,
                         Invoker invoke);
   void SetDefaults(std::vector<Value> defaults);
-  void AddConstructor(const FunctionType& signature, Invoker invoke);
+  void AddConstructor(const FunctionType& type, Invoker invoke);
   void AddConstant(std::string_view name, Value value);
 
   void SetRank(int rank) noexcept { class_.rank_ = rank; }

@@ -46,11 +46,11 @@ class ScriptFunction {
   virtual ~ScriptFunction() = default;
   // Calls it with the values that the slots point to and makes the result in `result`. Throws what
   // the script raises.
-  virtual void Call(const FunctionType& signature, void* const* slots, void* result) const = 0;
+  virtual void Call(const FunctionType& type, void* const* slots, void* result) const = 0;
 };
 
 struct CallbackInfo {
-  const FunctionType* signature;
+  const FunctionType* type;
   Invoker invoke;
   // Makes a callback in raw memory. Those made from the same function are equal.
   void (*fromScript)(void* memory, std::shared_ptr<ScriptFunction> function);
@@ -68,6 +68,7 @@ struct EventInfo {
 struct ScriptInfo {
   void (*push)(lua_State* state, const void* value);
   void (*read)(lua_State* state, int index, void* memory);
+  bool (*fits)(lua_State* state, int index);
 };
 
 // What the client knows of a C++ type at run time: how to keep a value of it in raw memory and how
@@ -154,7 +155,8 @@ struct Parameter {
 struct FunctionType {
   const TypeInfo* result;  // null when it returns nothing
   std::span<const Parameter> parameters;
-  size_t inputs;  // parameters that are arguments
+  size_t inputs;    // parameters that are arguments
+  bool hasOutputs;  // whether some are further results
 
   static constexpr size_t kMostParameters = 16;
 };

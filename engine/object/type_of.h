@@ -16,7 +16,8 @@
 namespace scenix {
 
 // How a type that only scripts know crosses to them. Specialised where the type is defined, with
-// `static void Push(lua_State*, const T&)` and `static T Read(lua_State*, int index)`.
+// `static void Push(lua_State*, const T&)`, `static T Read(lua_State*, int index)` and `static bool
+// Fits(lua_State*, int index)`.
 template <class T>
 struct ScriptCast;
 
@@ -82,7 +83,8 @@ struct FunctionTypeFor<R(A...)> {
       return &typeInfo<KeptType<R>>;
   }
   static constexpr FunctionType value = {
-      Result(), kParameters, (size_t{0} + ... + (Kept<A>::kWay == Parameter::Way::Out ? 0 : 1))};
+      Result(), kParameters, (size_t{0} + ... + (Kept<A>::kWay == Parameter::Way::Out ? 0 : 1)),
+      (false || ... || (Kept<A>::kWay != Parameter::Way::In))};
 };
 
 // Gives the result of a function that returns R to the caller of its Invoker.
@@ -117,13 +119,13 @@ struct CallbackFor<Delegate<R(A...)>> {
   static R CallScript(const D& self, A... arguments) {
     void* slots[] = {Slot(arguments)..., nullptr};
     const auto* function = static_cast<const ScriptFunction*>(self.Target());
-    const FunctionType& signature = FunctionTypeFor<R(A...)>::value;
+    const FunctionType& type = FunctionTypeFor<R(A...)>::value;
     if constexpr (std::is_void_v<R>) {
-      function->Call(signature, slots, nullptr);
+      function->Call(type, slots, nullptr);
     } else {
       static_assert(!std::is_reference_v<R>, "a script's function can't return a reference");
       alignas(R) std::byte memory[sizeof(R)];
-      function->Call(signature, slots, memory);
+      function->Call(type, slots, memory);
       const Made<R> made{std::launder(reinterpret_cast<R*>(memory))};
       return std::move(*made.value);
     }
@@ -227,12 +229,13 @@ struct EventFor<Event<A...>> {
 
 template <class T>
 struct ScriptFor {
-  static constexpr ScriptInfo value = {[](lua_State* state, const void* value) {
-                                         ScriptCast<T>::Push(state, *static_cast<const T*>(value));
-                                       },
-                                       [](lua_State* state, int index, void* memory) {
-                                         new (memory) T(ScriptCast<T>::Read(state, index));
-                                       }};
+  static void Push(lua_State* state, const void* value) {
+    ScriptCast<T>::Push(state, *static_cast<const T*>(value));
+  }
+  static void Read(lua_State* state, int index, void* memory) {
+    new (memory) T(ScriptCast<T>::Read(state, index));
+  }
+  static constexpr ScriptInfo value = {&Push, &Read, &ScriptCast<T>::Fits};
 };
 
 // The parts of a TypeInfo that differ from one family of types to the next.

@@ -137,7 +137,7 @@ std::string ToText(const Value& value) {
 
 Value AnyDelegate::Call(std::span<const Value> arguments) const {
   if (const TypeInfo* type = Type()) {
-    return CallWithValues("callback", *type->callback->signature, type->callback->invoke,
+    return CallWithValues("callback", *type->callback->type, type->callback->invoke,
                           const_cast<void*>(Get()), arguments);
   }
   const TypeInfo& any = TypeOf<Value>();
@@ -146,7 +146,7 @@ Value AnyDelegate::Call(std::span<const Value> arguments) const {
   for (const Value& argument : arguments) slots.push_back(const_cast<Value*>(&argument));
   CallFrame frame;
   void* result = frame.Place(any);
-  Script()->Call({&any, parameters, parameters.size()}, slots.data(), result);
+  Script()->Call({&any, parameters, parameters.size(), false}, slots.data(), result);
   frame.Keep();
   return std::move(*static_cast<Value*>(result));
 }

@@ -1,0 +1,406 @@
+#include "engine/lua/lua_call.h"
+
+#include <cstring>
+#include <lua.hpp>
+#include <new>
+#include <string>
+#include <utility>
+
+#include <fmt/core.h>
+
+#include "engine/base/error.h"
+#include "engine/lua/lua_env.h"
+#include "engine/lua/lua_function.h"
+#include "engine/object/call_frame.h"
+#include "engine/scene/component.h"
+
+namespace scenix {
+
+namespace {
+
+using Way = Parameter::Way;
+
+template <class T>
+T& Upvalue(lua_State* state, int index = 1) noexcept {
+  return *static_cast<T*>(lua_touserdata(state, lua_upvalueindex(index)));
+}
+
+// A function of C++ with what calls of it need.
+struct Native {
+  std::string_view name;
+  const FunctionType& type;
+  Invoker invoke;
+  std::span<const Value> defaults;
+};
+
+void ReadArgument(lua_State* state, int index, const Native& native, size_t input,
+                  const TypeInfo& type, void* memory) {
+  const size_t required = native.type.inputs - native.defaults.size();
+  if (input >= required && lua_isnoneornil(state, index)) {
+    return type.fromValue(memory, native.defaults[input - required]);
+  }
+  try {
+    ReadValue(state, index, type, memory);
+  } catch (const LuaError&) {
+    throw;
+  } catch (const Error& error) {
+    throw Error(fmt::format("argument {} of {}: {}", input + 1, native.name, error.what()));
+  }
+}
+
+// Calls it with the arguments from `first` on.
+int CallNative(lua_State* state, const Native& native, void* object, int first,
+               PlainResult& plain) {
+  CallFrame frame;
+  size_t input = 0;
+  for (const Parameter& parameter : native.type.parameters) {
+    if (parameter.way == Way::Out) {
+      frame.Create(*parameter.type);
+      continue;
+    }
+    const int index = first + static_cast<int>(input);
+    void* memory = frame.Place(*parameter.type);
+    if (parameter.type->form == TypeInfo::Form::Double && lua_type(state, index) == LUA_TNUMBER)
+      *static_cast<double*>(memory) = lua_tonumber(state, index);
+    else
+      ReadArgument(state, index, native, input, *parameter.type, memory);
+    frame.Keep();
+    ++input;
+  }
+
+  const TypeInfo* type = native.type.result;
+  const void* result;
+  if (type == nullptr) {
+    result = native.invoke(object, frame.Slots(), nullptr);
+    if (!native.type.hasOutputs) return 0;
+  } else {
+    void* memory = frame.Place(*type);
+    result = native.invoke(object, frame.Slots(), memory);
+    if (result == memory) frame.Keep();
+    if (!native.type.hasOutputs && PlainResult::Holds(*type)) {
+      std::memcpy(plain.bytes, result, type->size);
+      plain.type = type;
+      return 1;
+    }
+  }
+  return Protect(state, 0, [&](lua_State* inner) {
+    if (type != nullptr) PushValue(inner, *type, result);
+    for (size_t i = 0; i < native.type.parameters.size(); ++i) {
+      const Parameter& parameter = native.type.parameters[i];
+      if (parameter.way != Way::In) PushValue(inner, *parameter.type, frame[i]);
+    }
+    return lua_gettop(inner);
+  });
+}
+
+int CallMethod(lua_State* state, const MethodInfo& method, PlainResult& plain) {
+  const Native native{method.name, *method.type, method.invoke, method.defaults};
+  if (method.isStatic) return CallNative(state, native, nullptr, 1, plain);
+  return CallNative(state, native, ReceiverAt(state, 1, *method.owner), 2, plain);
+}
+
+int CallOne(lua_State* state, PlainResult& plain) {
+  return CallMethod(state, Upvalue<const MethodInfo>(state), plain);
+}
+
+// How well the arguments fit all in all; 0 when they don't.
+int Fit(lua_State* state, const MethodInfo& method) noexcept {
+  const int first = method.isStatic ? 1 : 2;
+  const int given = lua_gettop(state) - first + 1;
+  const auto inputs = static_cast<int>(method.type->inputs);
+  const int required = inputs - static_cast<int>(method.defaults.size());
+  // Scripts may give more than is taken, and less than could be.
+  int sum = given > inputs ? 1 : given < inputs ? 9 : 10;
+  int input = 0;
+  for (const Parameter& parameter : method.type->parameters) {
+    if (parameter.way == Way::Out) continue;
+    const int index = first + input++;
+    const bool isAbsent = lua_isnoneornil(state, index);
+    if (isAbsent && input > required) continue;
+    if (input > given) return 0;
+    const int fit = Fit(state, index, *parameter.type);
+    if (fit == 0) return 0;
+    sum += fit;
+  }
+  return sum;
+}
+
+int CallBest(lua_State* state, PlainResult& plain) {
+  const MethodInfo* const* methods = &Upvalue<const MethodInfo* const>(state);
+  const MethodInfo* best = nullptr;
+  int most = 0;
+  for (const MethodInfo* const* method = methods; *method != nullptr; ++method) {
+    const int fit = Fit(state, **method);
+    if (fit > most) best = *method;
+    most = std::max(most, fit);
+  }
+  if (best == nullptr) {
+    std::string given;
+    for (int i = methods[0]->isStatic ? 1 : 2; i <= lua_gettop(state); ++i) {
+      given += (given.empty() ? "" : ", ") + std::string(luaL_typename(state, i));
+    }
+    throw Error(fmt::format("no {} takes ({})", methods[0]->name, given));
+  }
+  return CallMethod(state, *best, plain);
+}
+
+int Get(lua_State* state, PlainResult& plain) {
+  const auto& field = Upvalue<const FieldInfo>(state);
+  void* object = field.isStatic ? nullptr : ReceiverAt(state, 1, *field.owner);
+  CallFrame frame;
+  const void* value;
+  if (field.address != nullptr) {
+    value = field.address(object);
+  } else {
+    void* memory = frame.Place(*field.type);
+    value = field.getter(object, nullptr, memory);
+    if (value == memory) frame.Keep();
+  }
+  if (PlainResult::Holds(*field.type)) {
+    std::memcpy(plain.bytes, value, field.type->size);
+    plain.type = field.type;
+    return 1;
+  }
+  return Protect(state, 0, [&](lua_State* inner) {
+    PushValue(inner, *field.type, value);
+    return 1;
+  });
+}
+
+int Set(lua_State* state) {
+  const auto& field = Upvalue<const FieldInfo>(state);
+  void* object = field.isStatic ? nullptr : ReceiverAt(state, 1, *field.owner);
+  const TypeInfo& type = field.setterType == nullptr ? *field.type : *field.setterType;
+  CallFrame frame;
+  try {
+    ReadValue(state, 2, type, frame.Place(type));
+  } catch (const Error& error) {
+    throw Error(fmt::format("{}: {}", field.name, error.what()));
+  }
+  frame.Keep();
+  if (field.setter != nullptr)
+    field.setter(object, frame.Slots(), nullptr);
+  else
+    type.Assign(field.address(object), frame[0]);
+  return 0;
+}
+
+template <bool Adds>
+int Listen(lua_State* state) {
+  const auto& field = Upvalue<const FieldInfo>(state);
+  void* event = field.address(field.isStatic ? nullptr : ReceiverAt(state, 1, *field.owner));
+  const TypeInfo& type = *field.type->item;
+  CallFrame frame;
+  ReadValue(state, 2, type, frame.Place(type));
+  frame.Keep();
+  if constexpr (Adds)
+    field.type->event->add(event, frame[0]);
+  else
+    field.type->event->remove(event, frame[0]);
+  return 0;
+}
+
+int CallCallback(lua_State* state, PlainResult& plain) {
+  const AnyDelegate& callback =
+      **Upvalue<const Value>(state).As<std::shared_ptr<const AnyDelegate>>();
+  const CallbackInfo& info = *callback.Type()->callback;
+  return CallNative(state, {"callback", *info.type, info.invoke, {}},
+                    const_cast<void*>(callback.Get()), 1, plain);
+}
+
+// The shared list or map at index 1.
+std::pair<void*, const TypeInfo&> ContainerAt(lua_State* state) {
+  const ScriptObject* object = ScriptObject::At(state, 1);
+  if (object == nullptr || object->type->GetContainer() == nullptr) {
+    throw Error("expected a list or map");
+  }
+  return {object->shared.get(), *object->type->GetContainer()};
+}
+
+size_t SizeOf(const void* container, const TypeInfo& type) {
+  return type.form == TypeInfo::Form::List ? type.list->size(container) : type.map->size(container);
+}
+
+int GetItem(lua_State* state) {
+  const auto [container, type] = ContainerAt(state);
+  const void* item = nullptr;
+  if (type.form == TypeInfo::Form::Map) {
+    if (Fit(state, 2, *type.key) == 0) return 0;
+    CallFrame frame;
+    ReadValue(state, 2, *type.key, frame.Place(*type.key));
+    frame.Keep();
+    item = type.map->find(container, frame[0]);
+  } else {
+    const lua_Integer index = lua_tointeger(state, 2);
+    if (index >= 1 && static_cast<size_t>(index) <= type.list->size(container)) {
+      item = type.list->at(container, static_cast<size_t>(index) - 1);
+    }
+  }
+  if (item == nullptr) return 0;
+  return Protect(state, 0, [&type = type, item](lua_State* inner) {
+    PushValue(inner, *type.item, item);
+    return 1;
+  });
+}
+
+// Nil takes an entry out of a map, and the last item out of a list.
+int SetItem(lua_State* state) {
+  const auto [container, type] = ContainerAt(state);
+  const bool isNil = lua_isnil(state, 3);
+  CallFrame frame;
+  if (type.form == TypeInfo::Form::Map) {
+    ReadValue(state, 2, *type.key, frame.Place(*type.key));
+    frame.Keep();
+    if (isNil) {
+      type.map->erase(container, frame[0]);
+      return 0;
+    }
+    ReadValue(state, 3, *type.item, frame.Place(*type.item));
+    frame.Keep();
+    type.map->set(container, frame[0], frame[1]);
+    return 0;
+  }
+  const size_t size = type.list->size(container);
+  const auto index = static_cast<size_t>(lua_tointeger(state, 2)) - 1;
+  if (isNil && index + 1 == size) {
+    type.list->resize(container, index);
+    return 0;
+  }
+  if (index > size) throw Error(fmt::format("no item {} in a list of {}", index + 1, size));
+  ReadValue(state, 3, *type.item, frame.Place(*type.item));
+  frame.Keep();
+  if (index == size)
+    type.list->add(container, frame[0]);
+  else
+    type.list->set(container, index, frame[0]);
+  return 0;
+}
+
+int GetLength(lua_State* state) {
+  const auto [container, type] = ContainerAt(state);
+  lua_pushinteger(state, static_cast<lua_Integer>(SizeOf(container, type)));
+  return 1;
+}
+
+// The keys of a map as a table, so that a walk stands what it changes on its way.
+int GetKeys(lua_State* state) {
+  const auto [container, type] = ContainerAt(state);
+  if (type.form == TypeInfo::Form::List) return 0;
+  return Protect(state, 0, [container = container, &type = type](lua_State* inner) {
+    lua_createtable(inner, static_cast<int>(type.map->size(container)), 0);
+    struct Context {
+      lua_State* state;
+      const TypeInfo& key;
+      int count;
+    } context{inner, *type.key, 0};
+    type.map->each(container, &context, [](void* to, const void* key, const void*) {
+      auto& context = *static_cast<Context*>(to);
+      PushValue(context.state, context.key, key);
+      lua_rawseti(context.state, -2, ++context.count);
+    });
+    return 1;
+  });
+}
+
+int Construct(lua_State* state) {
+  const auto& type = Upvalue<const Class>(state);
+  if (type.IsA(ClassOf<Component>())) {
+    throw Error(type.GetFullName() + " is a component: a scene object makes it");
+  }
+  Value made;
+  if (type.IsObject())
+    made = Ref<Object>(type.CreateObject());
+  else
+    made = type.CreateShared();
+  return Protect(state, 0, [&](lua_State* inner) {
+    PushValue(inner, made);
+    return 1;
+  });
+}
+
+template <auto Work>
+void PushFunction(lua_State* state, const void* upvalue) {
+  lua_pushlightuserdata(state, const_cast<void*>(upvalue));
+  lua_pushcclosure(state, &Enter<Work>, 1);
+}
+
+}  // namespace
+
+int PushErrorText(lua_State* state, const char* text) noexcept {
+  try {
+    Protect(state, 0, [&](lua_State* inner) {
+      lua_pushstring(inner, text);
+      return 1;
+    });
+  } catch (const LuaError&) {
+    lua_pushnil(state);  // no memory for it
+  }
+  return -1;
+}
+
+void PushMethods(lua_State* state, std::span<const MethodInfo* const> methods) {
+  if (methods.size() == 1) return PushFunction<&CallOne>(state, methods.front());
+  // The list is the runtime's, which needs no end for it: it holds pointers only.
+  auto* list = static_cast<const MethodInfo**>(
+      lua_newuserdata(state, methods.size_bytes() + sizeof(const MethodInfo*)));
+  *std::copy(methods.begin(), methods.end(), list) = nullptr;
+  lua_pushcclosure(state, &Enter<&CallBest>, 1);
+}
+
+void PushConstructors(lua_State* state, const Class& type,
+                      std::span<const MethodInfo* const> constructors) {
+  if (constructors.empty())
+    PushFunction<&Construct>(state, &type);
+  else
+    PushMethods(state, constructors);
+}
+
+void PushGetter(lua_State* state, const FieldInfo& field) {
+  PushFunction<&Get>(state, &field);
+}
+void PushSetter(lua_State* state, const FieldInfo& field) {
+  PushFunction<&Set>(state, &field);
+}
+void PushAdder(lua_State* state, const FieldInfo& event) {
+  PushFunction<&Listen<true>>(state, &event);
+}
+void PushRemover(lua_State* state, const FieldInfo& event) {
+  PushFunction<&Listen<false>>(state, &event);
+}
+
+void PushCallbackFunction(lua_State* state, const Value& callback) {
+  PushValueBox(state) = callback;
+  lua_pushcclosure(state, &Enter<&CallCallback>, 1);
+}
+
+const Value* CallbackAt(lua_State* state, int index) noexcept {
+  if (lua_tocfunction(state, index) != &Enter<&CallCallback>) return nullptr;
+  lua_getupvalue(state, index, 1);
+  const auto* callback = static_cast<const Value*>(lua_touserdata(state, -1));
+  lua_pop(state, 1);
+  return callback;
+}
+
+Value& PushValueBox(lua_State* state) {
+  auto* value = new (lua_newuserdata(state, sizeof(Value))) Value();
+  if (luaL_newmetatable(state, "scenix.Value") != 0) {
+    lua_pushcfunction(state, [](lua_State* inner) {
+      static_cast<Value*>(lua_touserdata(inner, 1))->~Value();
+      return 0;
+    });
+    lua_setfield(state, -2, "__gc");
+  }
+  lua_setmetatable(state, -2);
+  return *value;
+}
+
+void AddContainerFunctions(lua_State* state) {
+  const luaL_Reg functions[] = {{"GetItem", &Enter<&GetItem>},
+                                {"SetItem", &Enter<&SetItem>},
+                                {"Length", &Enter<&GetLength>},
+                                {"Keys", &Enter<&GetKeys>},
+                                {nullptr, nullptr}};
+  luaL_register(state, nullptr, functions);
+}
+
+}  // namespace scenix

@@ -1,0 +1,261 @@
+#include "engine/lua/lua_core.h"
+
+#include <lua.hpp>
+#include <string>
+
+#include "engine/base/error.h"
+#include "engine/lua/lua_class.h"
+#include "engine/lua/lua_env.h"
+#include "engine/lua/lua_value.h"
+#include "engine/lua/protobuf.h"
+
+namespace scenix {
+
+thread_local LuaCore* LuaCore::current_ = nullptr;
+
+namespace {
+
+// Makes the error at index 1 a table of its text and the traceback.
+int DescribeError(lua_State* state) {
+  lua_createtable(state, 2, 0);
+  if (lua_type(state, 1) == LUA_TSTRING || luaL_callmeta(state, 1, "__tostring") == 0) {
+    lua_pushvalue(state, 1);
+  }
+  if (lua_type(state, -1) != LUA_TSTRING) {
+    lua_pushfstring(state, "an error that is a %s", luaL_typename(state, 1));
+  }
+  lua_rawseti(state, 2, 1);
+  lua_settop(state, 2);
+  luaL_traceback(state, state, nullptr, 1);
+  lua_rawseti(state, 2, 2);
+  return 1;
+}
+
+std::string TextAt(lua_State* state, int table, int index) {
+  lua_rawgeti(state, table, index);
+  size_t length = 0;
+  const char* text = lua_tolstring(state, -1, &length);
+  std::string copy(text == nullptr ? "" : text, length);
+  lua_pop(state, 1);
+  return copy;
+}
+
+[[noreturn]] void ThrowError(lua_State* state) {
+  const int top = lua_gettop(state);
+  if (lua_istable(state, top)) throw LuaError(TextAt(state, top, 1), TextAt(state, top, 2));
+  // The runtime itself was at its end: no memory, no stack, or an error within the description.
+  const char* text = lua_tostring(state, top);
+  throw LuaError(text == nullptr ? "unknown script error" : text);
+}
+
+}  // namespace
+
+LuaCore::LuaCore(LuaEnv& environment) : environment_(&environment) {
+  main_ = state_ = luaL_newstate();
+  if (main_ == nullptr) throw Error("no memory for a script environment");
+  LuaCore* before = std::exchange(current_, this);
+  const int status = lua_cpcall(
+      main_, [](lua_State* state) { return Current().Open(state); }, nullptr);
+  current_ = before;
+  if (status != 0) {
+    const std::string error = lua_tostring(main_, -1);
+    lua_close(main_);
+    throw LuaError("no script environment: " + error);
+  }
+}
+
+int LuaCore::Open(lua_State* state) {
+  lua_pushcfunction(state, &DescribeError);
+  handler_ = luaL_ref(state, LUA_REGISTRYINDEX);
+  lua_pushcfunction(state, [](lua_State* inner) {
+    const auto task = Current().task_;
+    return task.run(inner, task.work);
+  });
+  runner_ = luaL_ref(state, LUA_REGISTRYINDEX);
+  lua_newtable(state);
+  references_ = luaL_ref(state, LUA_REGISTRYINDEX);
+  lua_newtable(state);
+  lua_createtable(state, 0, 1);
+  lua_pushstring(state, "v");
+  lua_setfield(state, -2, "__mode");
+  lua_setmetatable(state, -2);
+  objects_ = luaL_ref(state, LUA_REGISTRYINDEX);
+  luaL_openlibs(state);
+  cValues_.Open(state);
+  const int types = lua_gettop(state);
+  OpenProtobuf(state);
+  LuaEnv::OpenModules(state);
+  lua_settop(state, types);
+  classFunctions_ = OpenClasses(state);
+  return 0;
+}
+
+int LuaCore::FindMetatable(const Class& type) const noexcept {
+  const auto found = metatables_.find(&type);
+  return found == metatables_.end() ? 0 : found->second;
+}
+
+void LuaCore::PushMetatable(lua_State* state, const Class& type) {
+  if (const int known = FindMetatable(type)) return lua_rawgeti(state, LUA_REGISTRYINDEX, known);
+  PushNewMetatable(state, type);
+  lua_pushvalue(state, -1);
+  const int reference = luaL_ref(state, LUA_REGISTRYINDEX);
+  [&]() noexcept { metatables_.emplace(&type, reference); }();
+}
+
+void LuaCore::End() {
+  lock_.lock();
+  environment_ = nullptr;
+  isEnding_ = true;
+  if (lock_.GetDepth() == 1) Close();
+  lock_.unlock();
+}
+
+void LuaCore::Close() {
+  if (main_ == nullptr) return;
+  LuaCore* before = std::exchange(current_, this);
+  lua_close(std::exchange(main_, nullptr));
+  current_ = before;
+  state_ = nullptr;
+  released_.clear();
+}
+
+std::shared_ptr<LuaHeld> LuaCore::Hold(lua_State* state, int index) {
+  lua_pushvalue(state, index);
+  lua_rawgeti(state, LUA_REGISTRYINDEX, references_);
+  lua_pushvalue(state, -2);
+  lua_rawget(state, -2);
+  auto reference = static_cast<int>(lua_tointeger(state, -1));
+  lua_pop(state, 2);
+  if (reference == 0) {
+    scenix::Protect(state, 1, [&](lua_State* inner) {
+      lua_rawgeti(inner, LUA_REGISTRYINDEX, references_);
+      lua_pushvalue(inner, 1);
+      lua_pushvalue(inner, 1);
+      reference = luaL_ref(inner, LUA_REGISTRYINDEX);
+      lua_pushinteger(inner, reference);
+      lua_rawset(inner, 2);
+      return 0;
+    });
+  } else {
+    lua_pop(state, 1);
+  }
+  Held& held = held_[reference];
+  std::shared_ptr<LuaHeld> value = held.value.lock();
+  if (value == nullptr) {
+    value = std::make_shared<LuaHeld>(shared_from_this(), reference);
+    held.value = value;
+    ++held.holders;
+  }
+  return value;
+}
+
+void LuaCore::Drop(int reference) noexcept {
+  std::lock_guard lock(droppedMutex_);
+  dropped_.push_back(reference);
+}
+
+void LuaCore::Release(std::shared_ptr<void> object) noexcept {
+  released_.push_back(std::move(object));
+}
+
+void LuaCore::Tick() {
+  std::vector<std::shared_ptr<void>> released;  // end last, when scripts can be entered again
+  const LuaEntry entry(*this);
+  released.swap(released_);
+  std::vector<int> dropped;
+  {
+    std::lock_guard lock(droppedMutex_);
+    dropped.swap(dropped_);
+  }
+  for (int reference : dropped) {
+    const auto held = held_.find(reference);
+    if (--held->second.holders > 0) continue;
+    held_.erase(held);
+    scenix::Protect(entry.State(), 0, [&](lua_State* inner) {
+      lua_rawgeti(inner, LUA_REGISTRYINDEX, references_);
+      lua_rawgeti(inner, LUA_REGISTRYINDEX, reference);
+      lua_pushnil(inner);
+      lua_rawset(inner, 1);
+      luaL_unref(inner, LUA_REGISTRYINDEX, reference);
+      return 0;
+    });
+  }
+}
+
+int LuaCore::Protect(lua_State* state, int arguments, int (*run)(lua_State*, void*), void* work) {
+  lua_rawgeti(state, LUA_REGISTRYINDEX, runner_);
+  lua_insert(state, -1 - arguments);
+  task_ = {run, work};
+  return Call(state, arguments, LUA_MULTRET);
+}
+
+int LuaCore::Call(lua_State* state, int arguments, int results) {
+  const int function = lua_gettop(state) - arguments;
+  lua_rawgeti(state, LUA_REGISTRYINDEX, handler_);
+  lua_insert(state, function);
+  const int status = lua_pcall(state, arguments, results, function);
+  lua_remove(state, function);
+  if (status != 0) ThrowError(state);
+  return lua_gettop(state) - function + 1;
+}
+
+LuaEntry::LuaEntry(LuaCore& core) : core_(core) {
+  core.lock_.lock();
+  if (core.isEnding_) [[unlikely]] {
+    core.lock_.unlock();
+    throw Error("the script environment has ended");
+  }
+  before_ = std::exchange(LuaCore::current_, &core);
+  top_ = lua_gettop(core.state_);
+}
+
+LuaEntry::~LuaEntry() {
+  lua_settop(core_.state_, top_);
+  LuaCore::current_ = before_;
+  if (core_.isEnding_ && core_.lock_.GetDepth() == 1) [[unlikely]]
+    core_.Close();
+  core_.lock_.unlock();
+}
+
+LuaHeld::~LuaHeld() {
+  core_->Drop(reference_);
+}
+
+void LuaHeld::Call(const FunctionType& type, void* const* slots, void* result) const {
+  const LuaEntry entry(*core_);
+  lua_State* state = entry.State();
+  const int base = lua_gettop(state);
+  int results = type.result == nullptr ? 0 : 1;
+  int arguments = 0;
+  bool isPushed = type.parameters.size() <= 8;  // for more there may be no room on the stack
+  lua_rawgeti(state, LUA_REGISTRYINDEX, core_->handler_);
+  lua_rawgeti(state, LUA_REGISTRYINDEX, reference_);
+  for (size_t i = 0; i < type.parameters.size(); ++i) {
+    const Parameter& parameter = type.parameters[i];
+    if (parameter.way != Parameter::Way::In) ++results;
+    if (parameter.way == Parameter::Way::Out || !isPushed) continue;
+    isPushed = PushAtOnce(state, *parameter.type, slots[i]);
+    ++arguments;
+  }
+  if (isPushed) [[likely]] {
+    if (lua_pcall(state, arguments, results, base + 1) != 0) ThrowError(state);
+    lua_remove(state, base + 1);
+  } else {
+    lua_settop(state, base);
+    scenix::Protect(state, 0, [&](lua_State* inner) {
+      luaL_checkstack(inner, static_cast<int>(type.parameters.size()) + LUA_MINSTACK, "arguments");
+      lua_rawgeti(inner, LUA_REGISTRYINDEX, reference_);
+      for (size_t i = 0; i < type.parameters.size(); ++i) {
+        if (type.parameters[i].way != Parameter::Way::Out) {
+          PushValue(inner, *type.parameters[i].type, slots[i]);
+        }
+      }
+      lua_call(inner, lua_gettop(inner) - 1, results);
+      return results;
+    });
+  }
+  ReadResults(state, base + 1, type, slots, result);
+}
+
+}  // namespace scenix

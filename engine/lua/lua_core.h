@@ -1,0 +1,167 @@
+#pragma once
+
+#include <cstdint>
+#include <memory>
+#include <mutex>
+#include <unordered_map>
+#include <utility>
+#include <vector>
+
+#include "engine/lua/c_value.h"
+#include "engine/lua/lua_class.h"
+#include "engine/lua/script_lock.h"
+#include "engine/object/type_info.h"
+#include "engine/object/value.h"
+
+struct lua_State;
+
+namespace scenix {
+
+class LuaEnv;
+class LuaCore;
+
+// Lua raises errors by jumping out of the functions that it called, past the end of their C++
+// objects. So this folder keeps to a rule: whatever may raise, which is every call of the C
+// interface that makes a value, runs inside Protect or in a lua_CFunction, and the functions
+// between there and the call own nothing. Reading values, and pushing numbers, never raises.
+
+// A script value that C++ holds, one for each value. Calls it when it is a function.
+class LuaHeld final : public ScriptFunction {
+ public:
+  LuaHeld(std::shared_ptr<LuaCore> core, int reference) noexcept
+      : core_(std::move(core)), reference_(reference) {}
+  ~LuaHeld() override;
+
+  void Call(const FunctionType& type, void* const* slots, void* result) const override;
+
+  LuaCore& Core() const noexcept { return *core_; }
+  int Reference() const noexcept { return reference_; }
+
+ private:
+  std::shared_ptr<LuaCore> core_;
+  int reference_;
+};
+
+// What an environment shares with the values that C++ holds from it. It outlives the environment.
+class LuaCore : public std::enable_shared_from_this<LuaCore> {
+ public:
+  explicit LuaCore(LuaEnv& environment);
+  // At the environment's end. When a script of its own ends it, the runtime goes on until that
+  // script has returned.
+  void End();
+
+  // The core of the script that is calling, for functions that scripts call.
+  static LuaCore& Current() noexcept { return *current_; }
+  static LuaCore* CurrentOrNull() noexcept { return current_; }
+
+  LuaEnv* GetEnvironment() const noexcept { return environment_; }
+  // Where calls go on: the coroutine that is calling C++, else the main one.
+  lua_State* GetState() const noexcept { return state_; }
+
+  // The value at `index`; the same one as long as somebody holds it.
+  std::shared_ptr<LuaHeld> Hold(lua_State* state, int index);
+  // Any thread.
+  void Drop(int reference) noexcept;
+  // Of an object that the scripts no longer refer to; it ends at the next tick.
+  void Release(std::shared_ptr<void> object) noexcept;
+  void Tick();
+
+  // Calls `run` with the `arguments` topmost values, which it takes off the stack, and leaves its
+  // results there. Throws LuaError when it raises.
+  int Protect(lua_State* state, int arguments, int (*run)(lua_State* state, void* work),
+              void* work);
+  // Calls the function below the `arguments` topmost values. Throws LuaError.
+  int Call(lua_State* state, int arguments, int results);
+
+  const CValues& GetCValues() const noexcept { return cValues_; }
+
+  // References to what scripts know of C++: the weak table of engine objects by instance id, and
+  // the metatable of a class's objects (see PushNewMetatable), 0 before its first use.
+  int GetObjects() const noexcept { return objects_; }
+  int FindMetatable(const Class& type) const noexcept;
+  void PushMetatable(lua_State* state, const Class& type);  // may raise
+  const ClassFunctions& GetClassFunctions() const noexcept { return classFunctions_; }
+
+ private:
+  friend class LuaHeld;
+  friend class LuaEntry;
+  friend class LuaCalling;
+
+  struct Held {
+    std::weak_ptr<LuaHeld> value;
+    int holders = 0;  // made so far and not yet given back
+  };
+
+  int Open(lua_State* state);  // may raise
+  void Close();
+
+  static thread_local LuaCore* current_;
+
+  ScriptLock lock_;
+  CValues cValues_;
+  ClassFunctions classFunctions_;
+  LuaEnv* environment_;
+  lua_State* main_ = nullptr;
+  lua_State* state_ = nullptr;
+  bool isEnding_ = false;
+
+  struct {
+    int (*run)(lua_State*, void*);
+    void* work;
+  } task_{};
+  int runner_ = 0;      // the function that runs task_
+  int handler_ = 0;     // the function that turns an error into its text and trace
+  int references_ = 0;  // table: value to reference
+  int objects_ = 0;     // weak table: instance id to engine object
+
+  std::unordered_map<int, Held> held_;
+  std::unordered_map<const Class*, int> metatables_;
+  std::mutex droppedMutex_;
+  std::vector<int> dropped_;
+  std::vector<std::shared_ptr<void>> released_;
+};
+
+// Every way from C++ into an environment's scripts goes through one of these. Throws Error when the
+// environment has ended.
+class LuaEntry {
+ public:
+  explicit LuaEntry(LuaCore& core);
+  ~LuaEntry();
+  LuaEntry(const LuaEntry&) = delete;
+  LuaEntry& operator=(const LuaEntry&) = delete;
+
+  lua_State* State() const noexcept { return core_.state_; }
+
+ private:
+  LuaCore& core_;
+  LuaCore* before_;
+  int top_;
+};
+
+// For a function of ours that a script called: while it lives, calls back go to that script's
+// coroutine.
+class LuaCalling {
+ public:
+  explicit LuaCalling(lua_State* state) noexcept
+      : core_(LuaCore::Current()), before_(std::exchange(core_.state_, state)) {}
+  ~LuaCalling() { core_.state_ = before_; }
+  LuaCalling(const LuaCalling&) = delete;
+  LuaCalling& operator=(const LuaCalling&) = delete;
+
+  LuaCore& Core() const noexcept { return core_; }
+
+ private:
+  LuaCore& core_;
+  lua_State* before_;
+};
+
+// Protect with any function object: Protect(state, 1, [&](lua_State* state) { ...; return 1; }).
+template <class F>
+int Protect(lua_State* state, int arguments, const F& work) {
+  return LuaCore::Current().Protect(
+      state, arguments,
+      [](lua_State* inner, void* object) { return (*static_cast<const F*>(object))(inner); },
+      const_cast<void*>(static_cast<const void*>(&work)));
+}
+
+}  // namespace scenix
