@@ -211,6 +211,21 @@ TEST_F(LogReading, FtpUploadReachesAServer) {
   EXPECT_FALSE(fs::exists(server.PathOf("refused.log")));
 }
 
+TEST_F(LogReading, ASecondFtpAttemptGoesPastADeadProxy) {
+  if (!scenix::TestFtpServer::IsInstalled()) GTEST_SKIP() << "vsftpd is not installed";
+  const std::string path = Write("a.log", "text");
+  const scenix::TestFtpServer server;
+  setenv("ftp_proxy", "http://127.0.0.1:1", 1);
+  setenv("no_proxy", "", 1);
+  LogDebug::Instance()->SendFileToFtp(path, server.Url("a.log"), scenix::TestFtpServer::kUser,
+                                      scenix::TestFtpServer::kPassword);
+  unsetenv("ftp_proxy");
+  unsetenv("no_proxy");
+  EXPECT_EQ(scenix::TryReadText(server.PathOf("a.log")), "text");
+  EXPECT_THAT(log_.Take(), ElementsAre(StartsWith("Warning: WebClient upload failed: "),
+                                       StartsWith("Log: Upload status: 226 ")));
+}
+
 TEST_F(LogReading, HttpUploadSendsAForm) {
   scenix::TestServer server([](const scenix::TestServer::Request&) {
     return scenix::TestServer::Answer{.status = 404, .body = "no such player"};
