@@ -73,6 +73,18 @@ void WriteAll(int fd, std::span<const uint8_t> content, const std::filesystem::p
   }
 }
 
+// A new file that gets its name when it is complete, so that a killed process leaves no part of it
+// behind. Negative where the file system can't do that.
+int OpenNameless(const std::filesystem::path& folder) {
+  return open(folder.empty() ? "." : folder.c_str(), O_WRONLY | O_TMPFILE | O_CLOEXEC, 0644);
+}
+
+bool GiveName(int file, const std::filesystem::path& name) {
+  const std::string link = fmt::format("/proc/self/fd/{}", file);
+  unlink(name.c_str());
+  return linkat(AT_FDCWD, link.c_str(), AT_FDCWD, name.c_str(), AT_SYMLINK_FOLLOW) == 0;
+}
+
 }  // namespace
 
 std::optional<Bytes> TryReadFile(const std::filesystem::path& path) {
@@ -127,10 +139,15 @@ void WriteFileAtomic(const std::filesystem::path& path, std::span<const uint8_t>
   const std::filesystem::path beside =
       path.string() + fmt::format(".{}-{}.tmp", getpid(), counter.fetch_add(1));
   try {
-    const Descriptor file(open(beside.c_str(), O_WRONLY | O_CREAT | O_TRUNC | O_CLOEXEC, 0644));
-    if (file.Get() < 0) ThrowSystemError("write", path);
-    WriteAll(file.Get(), content, path);
-    if (fdatasync(file.Get()) != 0) ThrowSystemError("write", path);
+    const Descriptor nameless(OpenNameless(path.parent_path()));
+    const Descriptor named(
+        nameless.Get() >= 0 ? -1
+                            : open(beside.c_str(), O_WRONLY | O_CREAT | O_TRUNC | O_CLOEXEC, 0644));
+    const int file = std::max(nameless.Get(), named.Get());
+    if (file < 0) ThrowSystemError("write", path);
+    WriteAll(file, content, path);
+    if (fdatasync(file) != 0) ThrowSystemError("write", path);
+    if (file == nameless.Get() && !GiveName(file, beside)) ThrowSystemError("write", path);
     if (rename(beside.c_str(), path.c_str()) != 0) ThrowSystemError("replace", path);
   } catch (...) {
     unlink(beside.c_str());

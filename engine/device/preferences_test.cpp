@@ -1,9 +1,13 @@
 #include "engine/device/preferences.h"
 
+#include <cmath>
+#include <filesystem>
 #include <optional>
 #include <random>
+#include <string>
 
 #include <gtest/gtest.h>
+#include <signal.h>
 #include <sys/wait.h>
 #include <unistd.h>
 
