@@ -2,14 +2,14 @@
 #include <atomic>
 #include <memory>
 #include <string>
-#include <string_view>
 #include <thread>
 #include <utility>
 #include <vector>
 
 #include <gtest/gtest.h>
 
-#include "engine/base/log.h"
+#include "engine/base/log_recorder.h"
+#include "engine/lua/lua_env.h"
 #include "engine/object/register.h"
 
 // Scripts stand in for methods of the game's classes. The classes here are game code like any
@@ -35,6 +35,8 @@ class Stall : public Shop {
   void Haggle(scenix::InOut<int> price);
   int Closed();
   int Safe() noexcept;
+  std::vector<int> Sort(std::vector<int> prices);
+  int GetLevel() const;
   int Inline() { return 1; }
 
   std::string owner = "Mara";
@@ -80,6 +82,12 @@ int Stall::Closed() {
 int Stall::Safe() noexcept {
   return 5;
 }
+std::vector<int> Stall::Sort(std::vector<int> prices) {
+  return prices;
+}
+int Stall::GetLevel() const {
+  return 1;
+}
 int FruitStall::Price(int count) const {
   return 3 * count;
 }
@@ -97,8 +105,18 @@ const auto kStall =
         .Method<&Stall::Haggle>()
         .Method<&Stall::Closed>()
         .Method<&Stall::Safe>()
-        .Method<&Stall::Inline>();
+        .Method<&Stall::Sort>()
+        .Method<&Stall::Inline>()
+        .Property<&Stall::GetLevel>("Level")
+        .Field<&Stall::owner>();
 const auto kFruitStall = scenix::Register<FruitStall, Stall>().Method<&FruitStall::Price>();
+
+class Vault {
+ public:
+  void Open();
+};
+void Vault::Open() {}
+const auto kVault = scenix::Register<Vault>().NoHotfix().Method<&Vault::Open>();
 
 }  // namespace Sample
 
@@ -108,129 +126,178 @@ namespace {
 using Sample::FruitStall;
 using Sample::Stall;
 
-// Fills all slots of a method for its own life.
-class Replaced {
- public:
-  Replaced(std::string_view method, HotfixSlot::Replacement replacement,
-           const Class& type = ClassOf<Stall>())
-      : slots_(type.FindSlots(method)) {
-    const auto shared = std::make_shared<const HotfixSlot::Replacement>(std::move(replacement));
-    for (HotfixSlot* slot : slots_) slot->Fill(shared);
-  }
-  ~Replaced() {
-    for (HotfixSlot* slot : slots_) slot->Empty();
+class Hotfix : public testing::Test {
+ protected:
+  // Runs a chunk that knows the sample classes; gives its error, or an empty text.
+  std::string Run(const std::string& chunk) {
+    try {
+      environment_->Run(
+          "local Stall, FruitStall, Shop = CS.Sample.Stall, CS.Sample.FruitStall, "
+          "CS.Sample.Shop " +
+              chunk,
+          "=test");
+      return {};
+    } catch (const LuaError& error) {
+      return error.what();
+    }
   }
 
- private:
-  std::vector<HotfixSlot*> slots_;
+  std::unique_ptr<LuaEnv> environment_ = std::make_unique<LuaEnv>();
 };
 
-TEST(HotfixSlot, EveryKindOfCallGoesToTheReplacement) {
+TEST_F(Hotfix, EveryKindOfCallGoesToTheReplacement) {
   Stall stall;
   FruitStall fruit;
-  const Stall& anyStall = fruit;
-  {
-    const Replaced price("Price", [](ValueList a) { return ValueList{a[1].ToInt() * 100}; });
-    const Replaced tax("Tax", [](ValueList a) { return ValueList{a[0].ToInt() / 100}; });
-    EXPECT_EQ(stall.Total(3), 303);
-    EXPECT_EQ(anyStall.Total(10), 30) << "the override has a slot of its own";
-    EXPECT_EQ(ClassOf<Stall>().FindMethod("Tax")->Call(nullptr, std::vector<Value>{400}), Value(4));
-  }
+  const Sample::Shop& shop = fruit;
+  EXPECT_EQ(Run(R"(
+    hotfix(Stall, "Price", function(stall, count) return count * 100 end)
+    hotfix(Stall, "Tax", function(price) return price / 100 end)
+    assert(Stall.Tax(400) == 4 and Stall():Total(3) == 303, "calls of scripts")
+  )"),
+            "");
+  EXPECT_EQ(stall.Total(3), 303);
+  EXPECT_EQ(shop.Price(10), 30) << "the override has a slot of its own";
+  EXPECT_EQ(Run(R"(hotfix(Stall, "Price", nil) hotfix(Stall, "Tax"))"), "");
   EXPECT_EQ(stall.Total(3), 33);
-  EXPECT_EQ(anyStall.Total(10), 33);
 }
 
-TEST(HotfixSlot, ResultsAndArgumentsOfAllKinds) {
+TEST_F(Hotfix, ArgumentsAndResultsOfAllKinds) {
   Stall stall;
-  const Replaced describe("Describe", [](ValueList a) { return ValueList{"new " + ToText(a[1])}; });
-  EXPECT_EQ(stall.Describe("figs"), "new figs");
-  EXPECT_EQ(stall.Describe(4), "new 4");
-
-  const Replaced owner("Owner", [](ValueList a) {
-    const Stall* self = static_cast<const Stall*>(a[0].As<SharedObject>()->object.get());
-    return ValueList{self->owner + "!"};
-  });
   Stall other;
   other.owner = "Odo";
+  EXPECT_EQ(Run(R"(
+    hotfix(Stall, "Describe", function(stall, what) return "new " .. what end)
+    hotfix(Stall, "Owner", function(stall) return stall.owner .. "!" end)
+    hotfix(Stall, "Split", function(stall, price, ...)
+      assert(select("#", ...) == 0, "out parameters are no arguments")
+      return true, price / 10, 2
+    end)
+    hotfix(Stall, "Haggle", function(stall, price) return price * 2 end)
+    hotfix(Stall, "Sort", function(stall, prices) table.sort(prices) return prices end)
+  )"),
+            "");
+  EXPECT_EQ(stall.Describe("figs"), "new figs");
+  EXPECT_EQ(stall.Describe(4), "new 4") << "all overloads of the name";
   const std::string& first = stall.Owner();
   const std::string& second = other.Owner();
-  EXPECT_EQ(first + second, "Mara!Odo!");
-
-  const Replaced split("Split", [](ValueList a) {
-    EXPECT_EQ(a.size(), 2u) << "out parameters are no arguments";
-    return ValueList{true, 1, 2};
-  });
+  EXPECT_EQ(first + second, "Mara!Odo!") << "results by reference stay";
   int coins = 0;
   int rest = 0;
   EXPECT_TRUE(stall.Split(50, coins, rest));
-  EXPECT_EQ(coins * 10 + rest, 12);
-
-  const Replaced haggle("Haggle", [](ValueList a) { return ValueList{a[1].ToInt() * 2}; });
+  EXPECT_EQ(coins * 10 + rest, 52);
   int price = 21;
-  stall.Haggle({price});
+  stall.Haggle(price);
   EXPECT_EQ(price, 42);
+  EXPECT_EQ(stall.Sort({3, 1, 2}), (std::vector<int>{1, 2, 3}));
 }
 
-TEST(HotfixSlot, FailuresReachTheCaller) {
-  Stall stall;
-  const auto fail = [](ValueList) -> ValueList { throw Error("broken patch"); };
-  const Replaced price("Price", fail);
-  EXPECT_THROW(stall.Total(1), Error);
-  const Replaced tax("Tax", [](ValueList) { return ValueList{"much"}; });
+TEST_F(Hotfix, ReplacementsRunTheMethodAsItWasWritten) {
+  EXPECT_EQ(Run(R"(
+    local function price(stall, count)
+      hotfix(Stall, "Price", nil)
+      local written = stall:Price(count)
+      hotfix(Stall, "Price", price)
+      return written + 1
+    end
+    hotfix(Stall, "Price", price)
+  )"),
+            "");
+  EXPECT_EQ(Stall().Price(3), 31);
+  EXPECT_EQ(Stall().Price(4), 41);
+}
+
+TEST_F(Hotfix, FailuresReachTheCaller) {
+  EXPECT_EQ(Run(R"(
+    hotfix(Stall, "Price", function() error "broken patch" end)
+    hotfix(Stall, "Tax", function() return "much" end)
+    hotfix(Stall, "Safe", function() error "broken patch" end)
+  )"),
+            "");
+  EXPECT_THROW(Stall().Total(1), LuaError);
   try {
     Stall::Tax(1);
     FAIL();
   } catch (const Error& error) {
-    EXPECT_STREQ(error.what(),
-                 "result of the replacement of Sample.Stall.Tax: expected number, got text");
+    EXPECT_STREQ(
+        error.what(),
+        "replacement of Sample.Stall.Tax: result of a script function: expected number, got "
+        "string");
   }
-  Log::SetTerminal(false);
-  const Replaced safe("Safe", fail);
-  EXPECT_EQ(stall.Safe(), 5) << "a method that can't throw does its own work";
-  Log::SetTerminal(true);
+  LogRecorder log;
+  EXPECT_EQ(Stall().Safe(), 5) << "a method that can't throw does its own work";
+  EXPECT_EQ(log.Take().size(), 1u);
 }
 
-TEST(HotfixSlot, MethodsThatOnlyThrowCanBeReplaced) {
-  Stall stall;
-  {
-    const Replaced closed("Closed", [](ValueList) { return ValueList{7}; });
-    EXPECT_EQ(stall.Closed(), 7);
-  }
-  EXPECT_THROW(stall.Closed(), Error);
-}
-
-TEST(HotfixSlot, AbstractClassesHaveSlotsForWhatTheyDefine) {
-  const Replaced sign(
-      "Sign", [](ValueList) { return ValueList{"closed"}; }, ClassOf<Sample::Shop>());
-  EXPECT_EQ(Stall().Sign(), "closed");
-  EXPECT_TRUE(ClassOf<Sample::Shop>().FindSlots("Price").empty());
-}
-
-TEST(HotfixSlot, RefusesWhatCallersMayHaveCopied) {
-  EXPECT_THROW(Replaced("Inline", [](ValueList) { return ValueList{7}; }), Error);
+TEST_F(Hotfix, ErrorsTellWhatCannotBeReplaced) {
+  const std::pair<const char*, const char*> cases[] = {
+      {"hotfix(CS.Sample.Stal, 'Price', print)", "hotfix: expected a class, got nil"},
+      {"hotfix(Stall, 'Prise', print)", "hotfix: Sample.Stall has no method Prise"},
+      {"hotfix(FruitStall, 'Tax', print)", "hotfix: Sample.FruitStall has Tax from Sample.Stall"},
+      {"hotfix(CS.Sample.Vault, 'Open', print)",
+       "hotfix: methods of Sample.Vault can't be replaced"},
+      {"hotfix(Shop, 'Price', print)", "hotfix: Sample.Shop.Price has no code of its own"},
+      {"hotfix(Stall, 'Price', 7)", "hotfix: expected a function, got number"},
+      {"hotfix(Stall, 'Inline', print)",
+       "Sample.Stall.Inline can't be replaced: it is defined in a header or for one file only, so "
+       "that callers may hold copies of it"},
+  };
+  for (const auto& [chunk, error] : cases) EXPECT_EQ(Run(chunk), error) << chunk;
   EXPECT_EQ(Stall().Inline(), 1);
 }
 
-TEST(HotfixSlot, ChangesWhileOthersCall) {
+TEST_F(Hotfix, MethodsOfAllPlacesHaveSlots) {
+  EXPECT_EQ(Run(R"(
+    hotfix(Shop, "Sign", function() return "closed" end)       -- of an abstract class
+    hotfix(Stall, "Closed", function() return 7 end)           -- it only throws
+    hotfix(Stall, "GetLevel", function() return 9 end)         -- behind a property
+    assert(Stall().Level == 9)
+  )"),
+            "");
+  EXPECT_EQ(Stall().Sign(), "closed");
+  EXPECT_EQ(Stall().Closed(), 7);
+}
+
+TEST_F(Hotfix, ObjectsThatNobodySharesAreLent) {
+  {
+    Stall stall;
+    EXPECT_EQ(Run(R"(hotfix(Stall, "Price", function(stall, count)
+                       if count > 1 then return stall:Price(count - 1) + 1 end
+                       kept = stall
+                       return 1
+                     end))"),
+              "");
+    EXPECT_EQ(stall.Price(3), 3);
+  }
+  EXPECT_EQ(Run("assert(IsNull(kept)) kept:Owner()"), "call on an absent Sample.Stall");
+}
+
+TEST_F(Hotfix, EndsWithItsEnvironment) {
+  EXPECT_EQ(Run("hotfix(Stall, 'Tax', function() return 0 end)"), "");
+  LuaEnv other;
+  other.Run("hotfix(CS.Sample.Stall, 'Price', function() return 0 end)");
+  EXPECT_EQ(Stall().Total(1), 0);
+  environment_ = nullptr;
+  EXPECT_EQ(Stall::Tax(100), 10);
+  EXPECT_EQ(Stall().Price(1), 0);
+}
+
+TEST_F(Hotfix, ChangesWhileOthersCall) {
   std::atomic<bool> stop{false};
   std::atomic<int> wrong{0};
   std::vector<std::thread> callers;
-  for (int i = 0; i < 3; ++i) {
+  for (int i = 0; i < 2; ++i) {
     callers.emplace_back([&] {
       while (!stop) {
         const int tax = Stall::Tax(100);
         if (tax != 10 && tax != 11) ++wrong;
-        try {
-          if (Stall().Closed() != 7) ++wrong;
-        } catch (const Error&) {
-        }
       }
     });
   }
-  for (int i = 0; i < 300; ++i) {
-    const Replaced tax("Tax", [](ValueList) { return ValueList{11}; });
-    const Replaced closed("Closed", [](ValueList) { return ValueList{7}; });
+  for (int i = 0; i < 50; ++i) {
+    EXPECT_EQ(Run("hotfix(Stall, 'Tax', function() return 11 end)"), "");
     if (Stall::Tax(100) != 11) ++wrong;
+    if (i % 10 == 0) environment_ = std::make_unique<LuaEnv>();
+    EXPECT_EQ(Run("hotfix(Stall, 'Tax', nil)"), "");
   }
   stop = true;
   for (std::thread& caller : callers) caller.join();

@@ -133,13 +133,17 @@ int IsNull(lua_State* state) {
   if (object != nullptr && object->id != 0) {
     const Object* alive = ObjectTable::Find(object->id);
     isNull = alive == nullptr || alive->IsMarkedDestroyed();
+  } else if (object != nullptr) {
+    isNull = object->IsAbsent();
   }
   lua_pushboolean(state, isNull);
   return 1;
 }
 
 int Text(lua_State* state) {
-  const std::string text = ToText(ReadValue(state, 1));
+  const ScriptObject* object = ScriptObject::At(state, 1);
+  const std::string text = object != nullptr && object->isLent ? object->type->GetFullName()
+                                                               : ToText(ReadValue(state, 1));
   return Protect(state, 0, [&](lua_State* inner) {
     PushValue(inner, TypeOf<std::string>(), &text);
     return 1;

@@ -7,6 +7,7 @@
 #include "engine/lua/lua_class.h"
 #include "engine/lua/lua_env.h"
 #include "engine/lua/lua_value.h"
+#include "engine/lua/pinned_slots.h"
 #include "engine/lua/protobuf.h"
 
 namespace scenix {
@@ -84,6 +85,8 @@ int LuaCore::Open(lua_State* state) {
   cValues_.Open(state);
   const int types = lua_gettop(state);
   OpenProtobuf(state);
+  CheckTableLayout(state);
+  Hotfixes::Open(state);
   LuaEnv::OpenModules(state);
   lua_settop(state, types);
   classFunctions_ = OpenClasses(state);
@@ -106,6 +109,7 @@ void LuaCore::PushMetatable(lua_State* state, const Class& type) {
 void LuaCore::End() {
   lock_.lock();
   environment_ = nullptr;
+  hotfixes_.Clear();
   isEnding_ = true;
   if (lock_.GetDepth() == 1) Close();
   lock_.unlock();

@@ -8,6 +8,7 @@
 #include <vector>
 
 #include "engine/lua/c_value.h"
+#include "engine/lua/hotfix.h"
 #include "engine/lua/lua_class.h"
 #include "engine/lua/script_lock.h"
 #include "engine/object/type_info.h"
@@ -74,6 +75,7 @@ class LuaCore : public std::enable_shared_from_this<LuaCore> {
   int Call(lua_State* state, int arguments, int results);
 
   const CValues& GetCValues() const noexcept { return cValues_; }
+  Hotfixes& GetHotfixes() noexcept { return hotfixes_; }
 
   // References to what scripts know of C++: the weak table of engine objects by instance id, and
   // the metatable of a class's objects (see PushNewMetatable), 0 before its first use.
@@ -99,6 +101,7 @@ class LuaCore : public std::enable_shared_from_this<LuaCore> {
 
   ScriptLock lock_;
   CValues cValues_;
+  Hotfixes hotfixes_;
   ClassFunctions classFunctions_;
   LuaEnv* environment_;
   lua_State* main_ = nullptr;

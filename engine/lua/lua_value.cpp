@@ -17,6 +17,7 @@
 #include "engine/lua/wide_integer.h"
 #include "engine/object/call_frame.h"
 #include "engine/object/class.h"
+#include "engine/object/hotfix_slot.h"
 #include "engine/object/type_of.h"
 
 namespace scenix {
@@ -281,6 +282,10 @@ Value ReadAny(lua_State* state, int index, int depth) {
         if (object->type == &SharedClass<ValueMap>()) {
           return std::static_pointer_cast<ValueMap>(object->shared);
         }
+        if (object->IsAbsent()) return {};
+        if (object->isLent) {
+          throw Error(object->type->GetFullName() + " is lent to this call only: nobody shares it");
+        }
         return SharedObject{object->shared, object->type};
       }
       const CValues::Type type = core.GetCValues().TypeAt(state, index);
@@ -331,27 +336,32 @@ Value ReadTable(lua_State* state, int index, int depth) {
   return map;
 }
 
-// An instance that scripts know already. Pushes nothing when there is none.
-bool PushKnown(lua_State* state, const Class& type, const void* address) noexcept {
-  const int metatable = LuaCore::Current().FindMetatable(type);
-  if (metatable == 0) return false;
-  lua_rawgeti(state, LUA_REGISTRYINDEX, metatable);
-  lua_rawgeti(state, -1, 1);
-  lua_pushlightuserdata(state, const_cast<void*>(address));
-  lua_rawget(state, -2);
-  const bool found = !lua_isnil(state, -1);
-  if (found) lua_replace(state, -3);
-  lua_pop(state, found ? 1 : 3);
-  return found;
+bool IsLent(const std::shared_ptr<void>& object) noexcept {
+  return std::get_deleter<LentObject>(object) != nullptr;
 }
 
-// `fill` makes the std::shared_ptr<void> in raw memory: the runtime owns it from the start.
+// An object that scripts know already. If it was lent to them and is shared now, it becomes theirs.
 template <class F>
-void PushShared(lua_State* state, const Class& type, const void* address, const F& fill) {
-  if (PushKnown(state, type, address)) return;
+bool PushKnownShared(lua_State* state, const Class& type, const void* address,
+                     const F& share) noexcept {
+  if (!PushKnown(state, type, address)) return false;
+  auto* known = static_cast<ScriptObject*>(lua_touserdata(state, -1));
+  if (known->isLent) [[unlikely]] {
+    std::shared_ptr<void> shared = share();
+    known->isLent = IsLent(shared);
+    known->shared = std::move(shared);
+  }
+  return true;
+}
+
+// `share` makes the std::shared_ptr<void> in raw memory: the runtime owns it from the start.
+template <class F>
+void PushShared(lua_State* state, const Class& type, const void* address, const F& share) {
+  if (PushKnownShared(state, type, address, share)) return;
   LuaCore::Current().PushMetatable(state, type);
   auto* object = static_cast<ScriptObject*>(lua_newuserdata(state, sizeof(ScriptObject)));
-  new (object) ScriptObject{&ScriptObject::kMark, &type, 0, fill()};
+  new (object) ScriptObject{&ScriptObject::kMark, &type, 0, false, share()};
+  object->isLent = IsLent(object->shared);
   lua_pushvalue(state, -2);
   lua_setmetatable(state, -2);
   lua_rawgeti(state, -2, 1);
@@ -377,7 +387,7 @@ void PushObject(lua_State* state, int32_t id) {
   const Class& type = made == nullptr ? ClassOf<Object>() : *made;
   lua_rawgeti(state, LUA_REGISTRYINDEX, LuaCore::Current().GetObjects());
   auto* object = static_cast<ScriptObject*>(lua_newuserdata(state, sizeof(ScriptObject)));
-  new (object) ScriptObject{&ScriptObject::kMark, &type, id, nullptr};
+  new (object) ScriptObject{&ScriptObject::kMark, &type, id, false, nullptr};
   LuaCore::Current().PushMetatable(state, type);
   lua_setmetatable(state, -2);
   lua_pushvalue(state, -1);
@@ -421,13 +431,37 @@ const ScriptObject* ScriptObject::At(lua_State* state, int index) noexcept {
   return object;
 }
 
+bool PushKnown(lua_State* state, const Class& type, const void* address) noexcept {
+  const int metatable = LuaCore::Current().FindMetatable(type);
+  if (metatable == 0) return false;
+  lua_rawgeti(state, LUA_REGISTRYINDEX, metatable);
+  lua_rawgeti(state, -1, 1);
+  lua_pushlightuserdata(state, const_cast<void*>(address));
+  lua_rawget(state, -2);
+  const bool found = !lua_isnil(state, -1);
+  if (found) lua_replace(state, -3);
+  lua_pop(state, found ? 1 : 3);
+  return found;
+}
+
+void Forget(lua_State* state, const Class& type, const void* address) noexcept {
+  lua_rawgeti(state, LUA_REGISTRYINDEX, LuaCore::Current().FindMetatable(type));
+  lua_rawgeti(state, -1, 1);
+  lua_pushlightuserdata(state, const_cast<void*>(address));
+  lua_pushnil(state);
+  lua_rawset(state, -3);
+  lua_pop(state, 2);
+}
+
 void* ReceiverAt(lua_State* state, int index, const Class& owner) {
   const ScriptObject* object = ScriptObject::At(state, index);
   if (object == nullptr || !object->type->IsA(owner)) {
     throw Error("expected " + owner.GetFullName() + " before the \":\", got " +
                 NameOfValue(state, index));
   }
-  if (object->id == 0) return object->type->Upcast(object->shared.get(), owner);
+  if (object->id == 0 && !object->IsAbsent()) {
+    return object->type->Upcast(object->shared.get(), owner);
+  }
   Object* alive = ObjectTable::Find(object->id);
   if (alive == nullptr) throw NullReference("call on an absent " + object->type->GetFullName());
   return alive;
@@ -469,7 +503,8 @@ bool PushAtOnce(lua_State* state, const TypeInfo& type, const void* value) noexc
       const SharedObject* object = shared.As<SharedObject>();
       if (shared.IsNone()) lua_pushnil(state);
       return shared.IsNone() || (object != nullptr && object->type != &ClassOf<LuaReference>() &&
-                                 PushKnown(state, *object->type, object->object.get()));
+                                 PushKnownShared(state, *object->type, object->object.get(),
+                                                 [&] { return object->object; }));
     }
     default:
       return false;

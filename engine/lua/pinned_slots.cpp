@@ -23,6 +23,12 @@ T Read(const void* table, size_t at) noexcept {
   return value;
 }
 
+PinnedSlots SlotsOf(const void* table) noexcept {
+  const auto count = Read<uint32_t>(table, kCountAt);
+  if (count < 2) return {};
+  return {Read<uint64_t*>(table, kArrayAt), static_cast<int>(count) - 1};
+}
+
 // Leaves a table with room for `count` items on the stack. Tells whether its head says so.
 bool IsRoomFound(lua_State* state, int count) {
   lua_createtable(state, count, 0);
@@ -38,7 +44,7 @@ bool DoNumbersPass(lua_State* state) {
     lua_pushnumber(state, i + 0.5);
     lua_rawseti(state, -2, i);
   }
-  const PinnedSlots slots = PinnedSlots::Of(lua_topointer(state, -1));
+  const PinnedSlots slots = SlotsOf(lua_topointer(state, -1));
   if (slots.Number(1) != 1.5 || slots.Number(3) != 3.5) return false;
   slots.Write(2, 7.25);
   lua_rawgeti(state, -1, 2);
@@ -50,14 +56,11 @@ bool DoNumbersPass(lua_State* state) {
 }  // namespace
 
 PinnedSlots PinnedSlots::Of(const void* table) noexcept {
-  const auto count = Read<uint32_t>(table, kCountAt);
-  if (count < 2) return {};
-  return {Read<uint64_t*>(table, kArrayAt), static_cast<int>(count) - 1};
+  return isLayoutKnown ? SlotsOf(table) : PinnedSlots();
 }
 
-PinnedSlots PinnedSlots::Of(lua_State* state, int index) noexcept {
-  if (!isLayoutKnown || !lua_istable(state, index)) return {};
-  return Of(lua_topointer(state, index));
+bool IsTableLayoutKnown() noexcept {
+  return isLayoutKnown;
 }
 
 void CheckTableLayout(lua_State* state) {

@@ -21,10 +21,8 @@ class PinnedSlots {
   PinnedSlots() noexcept = default;
   // `slots` begins with that of index 0, which doesn't count.
   PinnedSlots(uint64_t* slots, int capacity) noexcept : slots_(slots), capacity_(capacity) {}
-  // Of the table at `index` of the stack. None when it is no table, or when the runtime keeps
-  // tables in another way than we know.
-  static PinnedSlots Of(lua_State* state, int index) noexcept;
-  // Of a table by its address, as lua_topointer gives it.
+  // Of a table by its address, as lua_topointer gives it. None when the runtime keeps tables in
+  // another way than we know.
   static PinnedSlots Of(const void* table) noexcept;
 
   int Capacity() const noexcept { return capacity_; }
@@ -72,8 +70,9 @@ class PinnedSlots {
   int capacity_ = 0;
 };
 
-// Looks whether the runtime keeps tables as PinnedSlots expects; until it has, nothing is pinned.
-// Once for each environment. Logs an error when it doesn't.
+// Looks whether the runtime keeps tables as PinnedSlots expects, once for each environment. Logs an
+// error when it doesn't.
 void CheckTableLayout(lua_State* state);
+bool IsTableLayoutKnown() noexcept;
 
 }  // namespace scenix

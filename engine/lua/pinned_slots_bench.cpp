@@ -18,7 +18,7 @@ const bench::Row kParallel{
       auto state = std::shared_ptr<lua_State>(luaL_newstate(), &lua_close);
       CheckTableLayout(state.get());
       lua_createtable(state.get(), kCount, 0);
-      const PinnedSlots slots = PinnedSlots::Of(state.get(), -1);
+      const PinnedSlots slots = PinnedSlots::Of(lua_topointer(state.get(), -1));
       for (int i = 1; i <= kCount; ++i) slots.Write(i, i);
       auto numbers = std::make_shared<std::vector<double>>(kCount, 1.0);
       return bench::Pair{[state, slots] {

@@ -21,7 +21,7 @@ class PinnedSlotsTest : public testing::Test {
   PinnedSlots Pin(const char* chunk) {
     EXPECT_EQ(luaL_dostring(state_, chunk), 0) << lua_tostring(state_, -1);
     lua_getglobal(state_, "t");
-    return PinnedSlots::Of(state_, -1);
+    return PinnedSlots::Of(lua_topointer(state_, -1));
   }
   bool Holds(const char* condition) {
     EXPECT_EQ(luaL_dostring(state_, (std::string("return ") + condition).c_str()), 0);
@@ -52,7 +52,6 @@ TEST_F(PinnedSlotsTest, IndicesOfScriptsReachNothingElse) {
   }
   EXPECT_TRUE(Holds("t[0] == nil and t[3] == 3 and t[4] == nil"));
   EXPECT_EQ(Pin("t = {x = 1}").Capacity(), 0);
-  EXPECT_EQ(Pin("t = 'text'").Capacity(), 0);
 }
 
 TEST_F(PinnedSlotsTest, NoNumberWrittenBecomesAnObject) {

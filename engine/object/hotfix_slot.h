@@ -1,13 +1,12 @@
 #pragma once
 
-#include <functional>
 #include <memory>
 #include <mutex>
 #include <string>
 #include <string_view>
 
 #include "engine/object/method_entry.h"
-#include "engine/object/value.h"
+#include "engine/object/type_info.h"
 
 namespace scenix {
 
@@ -16,12 +15,15 @@ namespace scenix {
 // empty slot costs a call nothing. Any thread.
 class HotfixSlot {
  public:
-  // Gets the arguments, the object first; gives the method's result and then its out parameters.
-  // An error that leaves it reaches the method's caller.
-  using Replacement = std::function<ValueList(ValueList arguments)>;
+  // Gets the object first, unless the method is static, and then the arguments. What it throws
+  // reaches the method's caller, but for Gone.
+  using Replacement = std::shared_ptr<const ScriptFunction>;
+
+  // Thrown by a replacement that can no longer be called: the method does its work itself.
+  struct Gone {};
 
   // `thunk` is where calls go while the slot is filled. `noThrow`: the method promises not to
-  // throw.
+  // throw. A failing replacement is then logged, and the method does its work itself.
   HotfixSlot(const Class* owner, std::string_view name, const void* method, const void* thunk,
              bool noThrow) noexcept
       : owner_(owner), name_(name), entry_(method), thunk_(thunk), noThrow_(noThrow) {}
@@ -31,23 +33,15 @@ class HotfixSlot {
                           const void* method, const void* thunk, bool noThrow);
 
   // Throws Error when the method can't be replaced.
-  void Fill(std::shared_ptr<const Replacement> replacement);
-  // Calls that are inside the replacement go on. With `only`: unless something else fills the slot.
-  void Empty(const Replacement* only = nullptr);
+  void Fill(Replacement replacement);
+  // Calls that are inside the replacement go on.
+  void Empty();
+  // Unless something else fills the slot.
+  void Empty(const Replacement& replacement);
 
-  // Null when empty.
-  std::shared_ptr<const Replacement> Get() const;
-
-  // Gives a call that was led away to the replacement: the object when there is one, and the
-  // arguments that the slots point to. The result is made in `result`, out parameters are set.
-  // False when the method must do its work itself: the slot has been emptied since the call began,
-  // or the replacement of a method that promises not to throw failed.
-  struct Call {
-    const FunctionType* type;
-    const TypeInfo* result;  // as it is kept: the declared type may only refer to something
-    Value (*receive)(void* object);
-  };
-  bool Replace(const Call& call, void* object, void* const* slots, void* result) const;
+  // For thunks: gives a call that was led away to the replacement, with the object in the first of
+  // the slots. False when the method must do its work itself.
+  bool Replace(const FunctionType& type, void* const* slots, void* result) const;
 
   // The method as it was written, whether or not the slot is filled.
   void* Original() const noexcept { return const_cast<void*>(entry_.Body()); }
@@ -56,8 +50,7 @@ class HotfixSlot {
   std::string GetFullName() const;
 
  private:
-  void RunReplacement(const Replacement& replacement, const Call& call, void* object,
-                      void* const* slots, void* result) const;
+  Replacement Get() const;
 
   const Class* owner_;
   std::string_view name_;
@@ -65,7 +58,7 @@ class HotfixSlot {
   const void* thunk_;
   bool noThrow_;
   mutable std::mutex mutex_;
-  std::shared_ptr<const Replacement> replacement_;
+  Replacement replacement_;
 };
 
 // The deleter of a plain object that is lent for the length of a call: nobody may use it later.

@@ -17,17 +17,17 @@
 
 namespace scenix::detail {
 
-// The object of a replaced call, as the replacement gets it.
+// The object of a replaced call, as its replacement gets it. One that nobody shares is lent.
 template <class T>
-Value Receive(void* object) {
-  T* self = static_cast<T*>(object);
+auto Receive(T* object) {
   if constexpr (std::is_base_of_v<Object, T>) {
-    return Value(Ref<T>(self));
+    return Ref<T>(object);
   } else {
-    std::shared_ptr<void> held;
-    if constexpr (requires { self->weak_from_this(); }) held = self->weak_from_this().lock();
-    if (held == nullptr) held = std::shared_ptr<void>(self, LentObject());
-    return Value(SharedObject{std::move(held), &ClassOf<T>()});
+    std::shared_ptr<T> held;
+    if constexpr (requires { object->weak_from_this(); })
+      held = std::static_pointer_cast<T>(object->weak_from_this().lock());
+    if (held == nullptr) held = {std::shared_ptr<void>((void*)object, LentObject()), object};
+    return held;
   }
 }
 
@@ -42,22 +42,21 @@ T& KeepForCaller(T&& value) {
 // and the last few of each thread have one.
 template <class R>
 struct ReplacedResult {
-  using T =
+  using Type =
       std::conditional_t<std::is_same_v<R, std::string_view>, std::string, std::remove_cvref_t<R>>;
-  static constexpr const TypeInfo* kType = &TypeOf<T>();
-  alignas(T) std::byte memory[sizeof(T)];
+  alignas(Type) std::byte memory[sizeof(Type)];
 
   R Take() {
-    const Made<T> made{std::launder(reinterpret_cast<T*>(memory))};
-    if constexpr (std::is_reference_v<R> || !std::is_same_v<R, T>)
-      return KeepForCaller(std::move(*made.value));
-    else
+    const Made<Type> made{std::launder(reinterpret_cast<Type*>(memory))};
+    if constexpr (std::is_same_v<R, Type>)
       return std::move(*made.value);
+    else
+      return KeepForCaller(std::move(*made.value));
   }
 };
 template <>
 struct ReplacedResult<void> {
-  static constexpr const TypeInfo* kType = nullptr;
+  using Type = void;
   std::byte memory[1];
   void Take() {}
 };
@@ -68,27 +67,27 @@ template <class F>
 struct HotfixThunk;
 template <class R, class... A>
 struct HotfixThunk<R(A...)> {
-  template <class T>
-  static constexpr HotfixSlot::Call kCall = {&FunctionTypeFor<R(A...)>::value,
-                                             ReplacedResult<R>::kType, &Receive<T>};
-  static constexpr HotfixSlot::Call kStaticCall = {&FunctionTypeFor<R(A...)>::value,
-                                                   ReplacedResult<R>::kType, nullptr};
+  using Result = ReplacedResult<R>;
+
   template <auto M>
   static inline HotfixSlot* slot = nullptr;
 
   template <class T, auto M>
   static R Method(T* object, A... arguments) {
-    void* slots[] = {Slot(arguments)..., nullptr};
-    ReplacedResult<R> result;
-    if (slot<M>->Replace(kCall<T>, (void*)object, slots, result.memory)) return result.Take();
+    auto receiver = Receive(object);
+    void* slots[] = {&receiver, Slot(arguments)...};
+    constexpr auto& type = FunctionTypeFor<typename Result::Type(decltype(receiver), A...)>::value;
+    Result result;
+    if (slot<M>->Replace(type, slots, result.memory)) return result.Take();
     return reinterpret_cast<R (*)(T*, A...)>(slot<M>->Original())(object,
                                                                   std::forward<A>(arguments)...);
   }
   template <auto M>
   static R Function(A... arguments) {
     void* slots[] = {Slot(arguments)..., nullptr};
-    ReplacedResult<R> result;
-    if (slot<M>->Replace(kStaticCall, nullptr, slots, result.memory)) return result.Take();
+    constexpr auto& type = FunctionTypeFor<typename Result::Type(A...)>::value;
+    Result result;
+    if (slot<M>->Replace(type, slots, result.memory)) return result.Take();
     return reinterpret_cast<R (*)(A...)>(slot<M>->Original())(std::forward<A>(arguments)...);
   }
 };
