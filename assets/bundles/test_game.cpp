@@ -8,6 +8,7 @@
 #include "assets/bundles/asset_loader.h"
 #include "core/runtime/static_cleanup.h"
 #include "engine/asset/asset.h"
+#include "engine/asset/byte_source.h"
 #include "engine/base/file.h"
 #include "engine/device/device.h"
 #include "engine/device/preferences.h"
@@ -27,6 +28,7 @@ TestGame::TestGame(const std::vector<File>& sources, std::string_view settings) 
   server_ = std::make_unique<TestServer>([this](const auto& request) { return Serve(request); });
   scenix::pack::Pack(folder_ / "sources", folder_ / "packed", {server_->Url("")});
   scenix::Device::SetFolders(Data(), Package());
+  scenix::Resources::Open(scenix::ByteSource::Open((Package() / "resources").string()));
 }
 
 TestGame::~TestGame() {

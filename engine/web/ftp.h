@@ -20,4 +20,7 @@ struct FtpTarget {
 // server but no account.
 std::string StoreByFtp(const FtpTarget& target, std::span<const uint8_t> content);
 
+// The same for a file that is there.
+Bytes FetchByFtp(const FtpTarget& source);
+
 }  // namespace scenix

@@ -1,0 +1,74 @@
+#pragma once
+
+#include <cstdint>
+#include <memory>
+#include <vector>
+
+#include "engine/base/delegate.h"
+#include "luahost/object_manager.h"
+
+namespace Druv::Script {
+
+enum class UPDATE_FLAG {
+  UPDATE_FLAG_NON = 0,
+  UPDATE_FLAG_UPDATE = 1,
+  UPDATE_FLAG_FIXEDUPDATE = 2,
+  UPDATE_FLAG_LATEDUPDATE = 4,
+  UPDATE_FLAG_TYPE_MAX = 5
+};
+
+// An object of the scripts that wants to be called: each frame, each physics step, after each
+// frame, or by timers. While it has nothing to do it costs nothing. Main thread.
+class BaseObject : public std::enable_shared_from_this<BaseObject> {
+ public:
+  using FrameFunction = scenix::Delegate<void(float deltaTime)>;
+  // Gets the time since it was last called, and answers after how long it wants to be called again;
+  // below 0: never.
+  using TimerCallback = scenix::Delegate<float(float deltaTime)>;
+
+  void SetUpdateTimer(const FrameFunction& func);
+  void SetFixedUpdateTimer(const FrameFunction& func);
+  void SetLateUpdateTimer(const scenix::Delegate<void()>& func);
+
+  // The timer's id; 0 when there is nothing to call. Times are on the object's own clock, which
+  // runs while it is called each frame.
+  int32_t AddTimer(float cycle, const TimerCallback& func);
+  void RemoveTimer(int32_t nTimerID);
+
+  void StartFrameUpdate();  // be called each frame, with or without something to do
+  void ClearAllUpdateTimers();
+  void Dispose();
+
+  void Update(float deltaTime);
+  void FixedUpdate(float fixedDeltaTime);
+  void LateUpdate();
+
+  void RegisterUpdateEvent(int32_t flag, int32_t type);
+  void UnregisterUpdateEvent(int32_t flag, int32_t type);
+
+ private:
+  struct Timer {
+    float triggerTime = 0;
+    float lastUpdateTime = 0;
+    int32_t timerID = 0;  // 0: it leaves at the next update
+    TimerCallback func;
+  };
+
+  void Join(TRIGGER_TYPE type);
+  void Leave(TRIGGER_TYPE type);
+  void RunTimers();
+
+  bool m_IsDestroyed = false;
+  bool m_IsUpdating = false;
+  bool m_IsNeedFrameUpdate = false;
+  int32_t m_UpdateFlag = 0;
+  FrameFunction m_UpdateTimer;
+  FrameFunction m_FixedUpdateTimer;
+  scenix::Delegate<void()> m_LateUpdateTimer;
+  float m_LastTime = 0;
+  std::vector<Timer> m_TimerQueue;
+
+  static inline int32_t maxTimerID = 1;
+};
+
+}  // namespace Druv::Script

@@ -1,0 +1,29 @@
+#pragma once
+
+#include "engine/lua/lua_env.h"
+#include "engine/scene/component.h"
+
+namespace Druv::Script {
+
+// Keeps the game's one script environment. It is made at first use and outlives the component and
+// every restart. Main thread.
+class LuaEnvironment : public scenix::Component {
+ public:
+  // Null only when the component ended before the first use.
+  static scenix::LuaEnv* LuaEnv();
+  // Null before the first use.
+  static scenix::LuaEnv* GetIfMade() noexcept;
+  static scenix::Ref<LuaEnvironment> GetInstance() { return instance; }
+  // Ends the environment, for a test or the end of the process.
+  static void Reset();
+
+  void Awake() override;
+  void Update() override;  // gives back what is no longer held
+  void OnDestroy() override;
+
+ private:
+  static inline scenix::Ref<LuaEnvironment> instance;
+  static inline bool isDestroyed = false;
+};
+
+}  // namespace Druv::Script

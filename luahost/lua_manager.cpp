@@ -1,0 +1,259 @@
+#include "luahost/lua_manager.h"
+
+#include <algorithm>
+#include <exception>
+#include <filesystem>
+#include <optional>
+#include <utility>
+
+#include <unistd.h>
+
+#include "assets/bundles/asset_bundle_manager.h"
+#include "assets/bundles/asset_loader.h"
+#include "core/config/season_manager.h"
+#include "core/logging/string_ex.h"
+#include "core/logging/trace_log.h"
+#include "engine/asset/asset.h"
+#include "engine/base/log.h"
+#include "engine/device/preferences.h"
+#include "engine/frame/time.h"
+#include "engine/object/register.h"
+#include "engine/scene/scene_object.h"
+#include "engine/ui/elements.h"
+#include "luahost/lua_environment.h"
+#include "luahost/lua_vfs.h"
+#include "luahost/pack_store.h"
+#include "luahost/script_overrides.h"
+
+namespace Druv::Script {
+
+using Base::AssetBundleManager;
+using Base::AssetLoader;
+using scenix::Log;
+using scenix::Preferences;
+using scenix::Routine;
+using scenix::Time;
+
+namespace {
+
+void TrackLoading(int32_t begin) {
+  AssetBundleManager::TrackEvent(
+      "luascript_load", std::make_shared<scenix::ValueMap>(scenix::ValueMap{{"log_begin", begin}}),
+      1);
+}
+
+scenix::Ref<scenix::UIRectangle> FindRectangle(const char* path) {
+  const auto object = scenix::SceneObject::Find(path);
+  return object ? object->GetComponent<scenix::UIRectangle>() : nullptr;
+}
+
+}  // namespace
+
+std::string LuaManager::LuaScriptAssetBundleNameWithSeason() {
+  return Base::SeasonManager::GetSeasonPath() + "luascript";
+}
+std::string LuaManager::LuaScriptVFSAssetBundleNameWithSeason() {
+  return Base::SeasonManager::GetSeasonPath() + "luascript_vfs";
+}
+std::string LuaManager::PBAssetBundleNameWithSeason() {
+  return Base::SeasonManager::GetSeasonPath() + "exec_pb_0.asset";
+}
+std::string LuaManager::PBAssetVFSBundleNameWithSeason() {
+  return Base::SeasonManager::GetSeasonPath() + "exec_pb_0_vfs.asset";
+}
+
+bool LuaManager::IsSystem32() {
+  return sizeof(void*) == 4;
+}
+
+int32_t LuaManager::GetLuaMemory() {
+  scenix::LuaEnv* environment = LuaEnvironment::GetIfMade();
+  return environment == nullptr ? 0 : environment->GetMemoryKilobytes();
+}
+
+void LuaManager::Awake() {
+  Instance = this;
+  GetSceneObject()->KeepAcrossScenes();
+  compiler_ = std::make_unique<ScriptCompiler>();
+}
+
+void LuaManager::Start() {
+  StartRoutine(StartUp());
+}
+
+Routine LuaManager::StartUp() {
+  mainThreadId = static_cast<int32_t>(gettid());
+  Log::Info("check main thread id {0}", mainThreadId);
+  while (!AssetLoader::IsReady()) co_await scenix::NextFrame();
+
+  TrackLoading(1);
+  Log::Warning("cost time, 开始加载文本:{0}", Time::SinceStartup());
+  co_await LuaUpdateTest::Download();
+  decryptorStartTime = Time::SinceStartup();
+  decryptorPercent = 0;
+  InitProgressUI();
+  ReadSwitches();
+  co_await LoadScripts();
+  TrackLoading(0);
+  Log::Warning("cost time, 文本加载完成{0}", Time::SinceStartup());
+  AssetLoader::UnloadAssetBundle(LuaScriptAssetBundleNameWithSeason(), false);
+
+  compiler_->Start();
+  SetUpEnvironment();
+  SetLuaGlobals();
+  InstallTracebacks();
+  luaEnv->Run("require \"init\"", "chunk");
+  Log::Warning("cost time, lua环境初始化完成:{0}", Time::SinceStartup());
+  FetchFrameFunctions();
+}
+
+void LuaManager::ReadSwitches() {
+  useBytesFile = IsSystem32() && Preferences::GetInt("sw_lua_to_binary") == 1;
+  if (useBytesFile) Log::Info("检测到32位系统, 切换32位字节码");
+  Log::Info("check dll luau macro false");
+  isPBNew = true;
+  isVFSLoader = Preferences::GetInt("sw_vfs_loader") == 1;
+  std::filesystem::create_directories(::LuaVFS::LuaVFS::Root());
+  bIsByteCodeLoader = bIsByteCodeLoader || Preferences::GetInt("sw_bytecode_loader") == 1;
+  LuaUpdateTest::ApplyServerMarks();
+}
+
+void LuaManager::SetUpEnvironment() {
+  luaEnv = LuaEnvironment::LuaEnv();
+  if (luaEnv == nullptr) throw scenix::Error("the script environment has ended");
+  // The environment outlives this component, and so do its loaders.
+  const scenix::Ref<LuaManager> self = this;
+  luaEnv->AddLoader([self](std::string& module) -> std::optional<scenix::Bytes> {
+    return self ? self->ScriptLoader(module) : std::nullopt;
+  });
+  static const scenix::LuaEnv* withPacks = nullptr;
+  if (withPacks != luaEnv) {
+    withPacks = luaEnv;
+    luaEnv->AddLoader([](std::string& module) {
+      return ::LuaVFS::PackStore::Load(::LuaVFS::LuaVFS::Fnv1a64(module));
+    });
+  }
+
+  const scenix::LuaTable protocols = luaEnv->NewTable();
+  for (const auto& [name, bytes] : binaryPBData) protocols.Set(name, bytes);
+  luaEnv->GetGlobals().Set(EssentialPBTableName, protocols);
+  Log::Warning("pre load pb set to lua {0}", binaryPBData.size());
+  binaryPBData.clear();
+}
+
+// A script is handed out once: it is compiled by then, and its text is no longer needed.
+std::optional<scenix::Bytes> LuaManager::ScriptLoader(const std::string& module) {
+  for (Scripts* scripts : {&m_ScriptTextBytes, &m_backupScriptTextBytes}) {
+    auto found = scripts->extract(module);
+    if (!found.empty()) return std::move(found.mapped());
+    if (!IsSystem32()) break;
+  }
+  return std::nullopt;
+}
+
+void LuaManager::SetLuaGlobals() {
+  const scenix::LuaTable globals = luaEnv->GetGlobals();
+  globals.Set("__SCENIX_2022_3_OR_NEWER", true);
+  globals.Set("__ORIGINAL_BIT64", true);
+  globals.Set("__PerfTest", scenix::Delegate<void(const std::string&)>(
+                                [](const std::string&) { Time::SteadyMilliseconds(); }));
+}
+
+void LuaManager::InstallTracebacks() {
+  const auto traceback = []() -> std::string {
+    scenix::LuaEnv* environment = LuaEnvironment::GetIfMade();
+    if (environment == nullptr) return {};
+    std::string text;
+    for (const scenix::Value& part : environment->Run("return debug.traceback()", "chunk")) {
+      text += scenix::ToText(part);
+    }
+    return text;
+  };
+  Base::StringEx::GetluaStack = traceback;
+  Base::TraceLog::PrintTraceBack = traceback;
+}
+
+void LuaManager::FetchFrameFunctions() {
+  const scenix::LuaTable globals = luaEnv->GetGlobals();
+  const auto find = [&globals]<class Signature>(const char* name, scenix::Delegate<Signature>& to) {
+    if (const auto function = globals.Get<scenix::LuaFunction>(name))
+      to = function->To<Signature>();
+  };
+  find("ClickBackBtn", ClickBackBtn);
+  find("FixedUpdate", FixedUpdateFunc);
+  find("Update", UpdateFunc);
+  find("LateUpdate", LateUpdateFunc);
+  find("OnEndOfFrame", OnEndOfFrameFunc);
+  find("UpdateOnDemand", UpdateOnDemandFunc);
+}
+
+// Marks the packs that are complete, so that the next start uses them.
+void LuaManager::Update() {
+  if (luaEnv == nullptr) return;
+  const auto finished = compiler_->TakeFinished();
+  for (const std::string& name : finished) Preferences::SetInt(name, 1);
+  if (!finished.empty()) Preferences::Save();
+}
+
+void LuaManager::OnDestroy() {
+  ClickBackBtn = nullptr;
+  FixedUpdateFunc = UpdateFunc = UpdateOnDemandFunc = nullptr;
+  LateUpdateFunc = OnEndOfFrameFunc = nullptr;
+  m_ScriptTextBytes.clear();
+  m_backupScriptTextBytes.clear();
+  binaryPBData.clear();
+  if (Instance == scenix::Ref<LuaManager>(this)) Instance = nullptr;
+  ::LuaVFS::LuaVFS::Shutdown();
+  compiler_ = nullptr;
+}
+
+void LuaManager::InitProgressUI() {
+  const auto canvas = FindRectangle("StartupCanvas");
+  const auto background = FindRectangle("StartupCanvas/Tips/content/progressBg");
+  const auto fill = FindRectangle("StartupCanvas/Tips/content/progressBg/progressFill");
+  if (!canvas || !background || !fill) return;
+  background->size.x = canvas->size.x * 0.9777778f;
+  fill->size.x = canvas->size.x * 0.9513889f;
+  background->GetSceneObject()->SetActive(true);
+}
+
+void LuaManager::SetDecryptorPercent(float percent) {
+  const auto fill = FindRectangle("StartupCanvas/Tips/content/progressBg/progressFill");
+  const auto text = scenix::SceneObject::Find("StartupCanvas/Tips/content/percent");
+  const float shown = std::clamp(percent, 0.0f, 1.0f);
+  if (fill) fill->size = {458 * shown, 19};
+  if (text && text->GetComponent<scenix::UIText>()) {
+    text->GetComponent<scenix::UIText>()->text =
+        scenix::ToText(static_cast<int32_t>(shown * 100)) + "%";
+  }
+}
+
+namespace {
+const bool kTables = scenix::RegisterEnum<SEL_TABLE, SEL_TABLE::en_ulvex, SEL_TABLE::cn>();
+const auto kLuaManager = scenix::Register<LuaManager, scenix::Component>()
+                             .Field<&LuaManager::Instance>()
+                             .Method<&LuaManager::SetIsByteCodeLoader>()
+                             .Method<&LuaManager::IsCoreScriptLoadFromVFS>()
+                             .Method<&LuaManager::AddRKLoader>()
+                             .Method<&LuaManager::LoadVFSAsync>()
+                             .Method<&LuaManager::LoadByteCodeAsync>()
+                             .Method<&LuaManager::GetCacheRawName>()
+                             .Method<&LuaManager::HasByteCodeCache>()
+                             .Method<&LuaManager::GetLuaMemory>()
+                             .Method<&LuaManager::RegisterDestroy>()
+                             .Method<&LuaManager::GetDecryptorPercent>()
+                             .Field<&LuaManager::TabelMarkCn>()
+                             .Field<&LuaManager::bNonLua>()
+                             .Field<&LuaManager::bDeleteLua>()
+                             .Field<&LuaManager::bCachingLua>()
+                             .Field<&LuaManager::isPBNew>()
+                             .Field<&LuaManager::isVFSLoader>()
+                             .Field<&LuaManager::useBytesFile>()
+                             .Field<&LuaManager::EssentialPBTableName>()
+                             .Field<&LuaManager::bSimulatAbAndLocalLua>()
+                             .Field<&LuaManager::LUA_SCRIPT_ASSET_ENABLE>()
+                             .Field<&LuaManager::LUA_PRECOMPILE_ENABLE>()
+                             .Field<&LuaManager::mainThreadId>();
+}  // namespace
+
+}  // namespace Druv::Script

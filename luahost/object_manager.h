@@ -1,0 +1,58 @@
+#pragma once
+
+#include <array>
+#include <cstddef>
+#include <cstdint>
+#include <list>
+#include <memory>
+#include <vector>
+
+namespace Druv::Script {
+
+class BaseObject;
+
+enum class TRIGGER_TYPE {
+  TRIGGER_TYPE_NON = 0,
+  TRIGGER_TYPE_UPDATE = 0,
+  TRIGGER_TYPE_FIXEDUPDATE = 1,
+  TRIGGER_TYPE_LATEDUPDATE = 2,
+  TRIGGER_TYPE_TYPE_MAX = 3
+};
+
+// Calls the script objects that have something to do: one list for frames, one for physics steps
+// and one for late frames. Who joins during a call is called from the next one on; who leaves stays
+// in the list until then. Main thread.
+class ObjectManager {
+ public:
+  using Object = std::shared_ptr<BaseObject>;
+
+  ObjectManager();
+  ~ObjectManager();
+
+  void RegisterTrigger(TRIGGER_TYPE type, const Object& obj);
+  void UnregisterTrigger(TRIGGER_TYPE type, const Object& obj);
+
+  void Update(float deltaTime);
+  void FixedUpdate(float fixedDeltaTime);
+  void LateUpdate();
+  void Destroy();
+
+  static int32_t Count() { return 0; }  // of objects without anything to do, which aren't kept
+  static int32_t RunCount();
+  void OnObjectCreate(const Object&) {}
+  void OnObjectDestroy(const Object&) {}
+
+  static inline ObjectManager* Instance = nullptr;
+
+ private:
+  static constexpr size_t kLists = 3;
+
+  void ApplyRemovals(size_t list);
+  template <class Call>
+  void Tick(size_t list, const Call& call);
+
+  std::array<std::list<Object>, kLists> m_triggerObjects;
+  std::array<std::vector<Object>, kLists> m_triggerObjectsRemove;
+};
+
+}  // namespace Druv::Script

@@ -1,0 +1,92 @@
+#include "luahost/script_compiler.h"
+
+#include <cstdint>
+#include <exception>
+#include <lua.hpp>
+
+#include "engine/base/log.h"
+#include "luahost/lua_pack_util.h"
+#include "luahost/lua_vfs.h"
+
+namespace Druv::Script {
+
+namespace {
+
+int Append(lua_State*, const void* block, size_t size, void* target) {
+  const auto* bytes = static_cast<const uint8_t*>(block);
+  auto& code = *static_cast<scenix::Bytes*>(target);
+  code.insert(code.end(), bytes, bytes + size);
+  return 0;
+}
+
+// False when the chunk is no script.
+bool CompileByteCode(lua_State* state, const scenix::Bytes& chunk, const std::string& name,
+                     scenix::Bytes& byteCode) {
+  const bool isScript = luaL_loadbuffer(state, reinterpret_cast<const char*>(chunk.data()),
+                                        chunk.size(), name.c_str()) == 0 &&
+                        lua_dump(state, &Append, &byteCode) == 0;
+  lua_settop(state, 0);
+  return isScript;
+}
+
+}  // namespace
+
+ScriptCompiler::~ScriptCompiler() {
+  {
+    std::lock_guard lock(lock_);
+    stop_ = true;
+    jobs_.clear();
+  }
+  wake_.notify_all();
+  if (thread_.joinable()) thread_.join();
+}
+
+void ScriptCompiler::Start() {
+  thread_ = std::thread(&ScriptCompiler::Run, this);
+}
+
+void ScriptCompiler::Queue(CompileInfo job) {
+  std::lock_guard lock(lock_);
+  jobs_.push_back(std::move(job));
+  wake_.notify_one();
+}
+
+std::vector<std::string> ScriptCompiler::TakeFinished() {
+  std::lock_guard lock(lock_);
+  return std::exchange(finished_, {});
+}
+
+void ScriptCompiler::Run() {
+  lua_State* const state = luaL_newstate();  // loads and dumps; no script runs in it
+  for (;;) {
+    CompileInfo job;
+    {
+      std::unique_lock lock(lock_);
+      wake_.wait(lock, [this] { return stop_ || !jobs_.empty(); });
+      if (stop_) break;
+      job = std::move(jobs_.front());
+      jobs_.pop_front();
+    }
+    try {
+      Compile(state, job);
+      std::lock_guard lock(lock_);
+      finished_.push_back(job.rawName);
+    } catch (const std::exception& error) {
+      scenix::Log::Error("can't keep the compiled pack {0}: {1}", job.rawName, error.what());
+    }
+  }
+  lua_close(state);
+}
+
+void ScriptCompiler::Compile(lua_State* state, const CompileInfo& job) {
+  scenix::Log::Warning("Byte code: begin compile pack {0}, file Count {1}", job.rawName,
+                       job.files.size());
+  LuaVFS::LuaPackUtil::Files files;
+  for (const auto& [name, content] : job.files) {
+    scenix::Bytes byteCode;
+    files.Set(name, CompileByteCode(state, content, name, byteCode) ? byteCode : content);
+  }
+  LuaVFS::LuaPackUtil::RunPack(files, LuaVFS::LuaVFS::Root() + job.rawName + ".luapack", false);
+}
+
+}  // namespace Druv::Script

@@ -1,0 +1,264 @@
+// The ways that scripts come in: the script bundle, packs out of bundles, packs compiled here.
+
+#include <algorithm>
+#include <exception>
+#include <filesystem>
+#include <memory>
+#include <optional>
+#include <string>
+#include <utility>
+
+#include "assets/bundles/asset_bundle_manager.h"
+#include "assets/bundles/asset_loader.h"
+#include "engine/asset/asset.h"
+#include "engine/base/file.h"
+#include "engine/base/log.h"
+#include "engine/device/preferences.h"
+#include "engine/frame/time.h"
+#include "luahost/lua_environment.h"
+#include "luahost/lua_manager.h"
+#include "luahost/lua_vfs.h"
+#include "luahost/script_names.h"
+
+namespace Druv::Script {
+
+using Base::AssetBundleManager;
+using Base::AssetLoader;
+using scenix::Log;
+using scenix::Preferences;
+using scenix::Routine;
+namespace fs = std::filesystem;
+
+namespace {
+
+std::string StemOf(const std::string& name) {
+  return fs::path(name).stem();
+}
+
+std::string PackFile(const std::string& name) {
+  return ::LuaVFS::LuaVFS::Root() + name + ".luapack";
+}
+
+// The remote list's checksum of a file: digits, as it becomes part of a file's name.
+std::string RemoteCheckSum(const std::string& assetName) {
+  const auto remote = AssetBundleManager::GetHashRemote();
+  const std::string text = remote ? remote->GetCheckSumStr(assetName) : "0";
+  const bool isNumber = !text.empty() && std::all_of(text.begin(), text.end(),
+                                                     [](char c) { return c >= '0' && c <= '9'; });
+  return isNumber ? text : "0";
+}
+
+// Which content a delivered pack was made from, kept beside it.
+std::string SourceKey(const std::string& packFile) {
+  return "vfs_source_" + packFile;
+}
+
+void DropPack(const std::string& name) {
+  std::error_code ignored;
+  fs::remove(PackFile(name), ignored);
+  Preferences::Delete(name);
+  Preferences::Delete(SourceKey(name));
+}
+
+const scenix::TextAsset* AsText(const scenix::Value& asset) {
+  const auto* object = asset.As<scenix::Ref<scenix::Object>>();
+  return object == nullptr ? nullptr : dynamic_cast<const scenix::TextAsset*>(object->Get());
+}
+
+}  // namespace
+
+std::string LuaManager::GetCacheRawName(const std::string& assetName) {
+  return StemOf(assetName) + "_" + RemoteCheckSum(assetName);
+}
+
+bool LuaManager::HasByteCodeCache(const std::string& assetName) {
+  Log::Warning("check remote checksum: {0}: {1}", assetName, RemoteCheckSum(assetName));
+  const std::string name = GetCacheRawName(assetName);
+  std::error_code ignored;
+  return Preferences::GetInt(name) == 1 && fs::exists(PackFile(name), ignored);
+}
+
+Routine LuaManager::LoadScripts() {
+  const std::string scripts = LuaScriptAssetBundleNameWithSeason() + ".zip";
+  const std::string protocols = PBAssetBundleNameWithSeason();
+  if (isVFSLoader) {
+    co_await LoadVFSCoro(LuaScriptVFSAssetBundleNameWithSeason(), bNonLua, nullptr);
+    co_await LoadVFSCoro(PBAssetVFSBundleNameWithSeason(), false, nullptr);
+    co_return;
+  }
+  if (bIsByteCodeLoader && HasByteCodeCache(scripts) && HasByteCodeCache(protocols)) {
+    Log::Warning("Byte code cache found");
+    try {
+      bIsCoreScriptLoadFromVFS = true;
+      co_await LoadByteCodeCoro(GetCacheRawName(scripts), nullptr);
+      co_await LoadByteCodeCoro(GetCacheRawName(protocols), nullptr);
+      co_return;
+    } catch (const std::exception& error) {
+      // A damaged pack must not stop this start nor the ones to come.
+      Log::Error("the compiled scripts can't be used: {0}", error.what());
+      bIsCoreScriptLoadFromVFS = false;
+      DropPack(GetCacheRawName(scripts));
+      DropPack(GetCacheRawName(protocols));
+    }
+  }
+  Log::Warning("Byte code cache not found");
+  co_await LoadScriptBundle();
+}
+
+Routine LuaManager::LoadScriptBundle() {
+  const auto take = [this](const scenix::Value& assets) { TakeScriptBundle(assets); };
+  AssetLoader::LoadAssetBundleLoadAllAssetsAsync(LuaScriptAssetBundleNameWithSeason(), take);
+  while (m_ScriptTextBytes.empty()) {
+    const double spent = scenix::Time::SinceStartup() - decryptorStartTime;
+    const auto percent = static_cast<float>(std::clamp(spent / 4, 0.0, 1.0) * 0.2);
+    if (percent != decryptorPercent) SetDecryptorPercent(decryptorPercent = percent);
+    if (std::exchange(bundleFailed_, false)) {
+      // Ask again after a while: an update may bring a sound one.
+      AssetLoader::UnloadAssetBundle(LuaScriptAssetBundleNameWithSeason(), false);
+      co_await scenix::Seconds(3);
+      AssetLoader::LoadAssetBundleLoadAllAssetsAsync(LuaScriptAssetBundleNameWithSeason(), take);
+    }
+    co_await scenix::NextFrame();
+  }
+}
+
+void LuaManager::TakeScriptBundle(const scenix::Value& assets) {
+  const scenix::ValueList* list = assets.AsList();
+  if (list == nullptr) {
+    Log::Error("文本加载失败");
+    bundleFailed_ = true;
+    return;
+  }
+  pbCompileInfo = std::make_unique<CompileInfo>();
+  pbCompileInfo->rawName = GetCacheRawName(PBAssetBundleNameWithSeason());
+  for (const scenix::Value& asset : *list) {
+    const scenix::TextAsset* text = AsText(asset);
+    if (text == nullptr) continue;
+    const std::string& name = text->GetName();
+    if (name.ends_with(kProtocolEnd)) {
+      binaryPBData.emplace_back(RemoveBinaryPBPostFix(name), text->GetBytes());
+      pbCompileInfo->files.emplace_back(name, text->GetBytes());
+    } else if (useBytesFile && IsBytesFile(name)) {
+      m_ScriptTextBytes[RemoveLuaBytesShortPostfix(name)] = text->GetBytes();
+    } else if (!useBytesFile && !IsBytesFile(name)) {
+      m_ScriptTextBytes[name] = text->GetBytes();
+    }
+  }
+  if (m_ScriptTextBytes.empty()) {
+    Log::Error("文本资源错误");
+    bundleFailed_ = true;
+  } else if (bIsByteCodeLoader) {
+    compiler_->Queue({GetCacheRawName(LuaScriptAssetBundleNameWithSeason() + ".zip"),
+                      {m_ScriptTextBytes.begin(), m_ScriptTextBytes.end()}});
+  }
+}
+
+Routine LuaManager::LoadVFSCoro(std::string packName, bool bDeleteCache,
+                                scenix::Delegate<void()> callback) {
+  Log::Info("check load vfs coro " + packName);
+  const bool isScripts = packName == LuaScriptVFSAssetBundleNameWithSeason();
+  const std::string listed = isScripts ? packName + ".zip" : packName;
+  const std::string fileName = StemOf(packName);
+  const std::string path = PackFile(fileName);
+  const std::string source = RemoteCheckSum(listed);
+
+  // An update brings another pack under the same name, so the name alone doesn't tell.
+  std::error_code ignored;
+  bool isReady = AssetBundleManager::IsLocalFile(listed) && !bDeleteCache &&
+                 fs::exists(path, ignored) && Preferences::GetText(SourceKey(fileName)) == source;
+  Log::Info("vfs {0} cache {1}", path, isReady ? "found" : "not found");
+  for (int attempt = 0;; ++attempt) {
+    if (!isReady) {
+      const auto written = std::make_shared<std::optional<bool>>();
+      const AssetLoader::Callback write = [path, written](const scenix::Value& assets) {
+        const scenix::TextAsset* pack = AsText(assets[size_t{0}]);
+        *written = pack != nullptr;
+        if (pack == nullptr) return;
+        Log::Info("check exec vfs data {0}", pack->GetName());
+        scenix::WriteFileAtomic(path, pack->GetBytes());
+      };
+      AssetLoader::LoadAssetBundleLoadAllAssetsAsync(packName, write);
+      while (!written->has_value()) co_await scenix::NextFrame();
+      AssetLoader::UnloadAssetBundle(packName, false);
+      if (!**written) throw scenix::Error("bundle " + packName + " holds no script pack");
+      Preferences::SetText(SourceKey(fileName), source);
+    }
+    ::LuaVFS::LuaVFS::InitAsync(fileName);
+    try {
+      while (!::LuaVFS::LuaVFS::CheckLoadState(fileName)) co_await scenix::NextFrame();
+      break;
+    } catch (const std::exception& error) {
+      Log::Error(error.what());
+      DropPack(fileName);
+      if (attempt > 0) throw;
+      isReady = false;  // take it from its bundle again
+    }
+  }
+  if (callback) callback();
+}
+
+Routine LuaManager::LoadByteCodeCoro(std::string packName, scenix::Delegate<void()> callback) {
+  const std::string fileName = StemOf(packName);
+  ::LuaVFS::LuaVFS::InitAsync(fileName);
+  while (!::LuaVFS::LuaVFS::CheckLoadState(fileName)) co_await scenix::NextFrame();
+  if (callback) callback();
+}
+
+void LuaManager::LoadVFSAsync(const std::string& packName,
+                              const scenix::Delegate<void()>& callback) {
+  StartRoutine(LoadVFSCoro(packName, false, callback));
+}
+
+void LuaManager::LoadByteCodeAsync(const std::string& packName,
+                                   const scenix::Delegate<void()>& callback) {
+  StartRoutine(LoadByteCodeCoro(packName, callback));
+}
+
+void LuaManager::AddRKLoader(scenix::Ref<Common::ResKey> resKey) {
+  Log::Warning("check addrk " + resKey->GetName());
+  if (resKey->GetName().find("exec_pb") != std::string::npos) {
+    if (!isVFSLoader) AddProtocols(*resKey);
+  } else {
+    AddScripts(*resKey);
+  }
+}
+
+void LuaManager::AddProtocols(const Common::ResKey& resKey) {
+  scenix::LuaEnv* environment = LuaEnvironment::GetIfMade();
+  const auto protocols =
+      environment == nullptr
+          ? std::nullopt
+          : environment->GetGlobals().Get<scenix::LuaTable>(EssentialPBTableName);
+  if (!protocols) {
+    Log::Error("the protocols of {0} come before the scripts run", resKey.GetName());
+    return;
+  }
+  for (const auto& [key, value] : resKey.keys) {
+    protocols->Set(RemoveBinaryPBPostFix(key), value);
+    if (pbCompileInfo) pbCompileInfo->files.emplace_back(key, value);
+  }
+  if (bIsByteCodeLoader && pbCompileInfo) compiler_->Queue(*pbCompileInfo);
+}
+
+void LuaManager::AddScripts(const Common::ResKey& resKey) {
+  const std::string& name = resKey.GetName();
+  const bool isLanguage = name.find("exec_lang") != std::string::npos;
+  CompileInfo job{GetCacheRawName((isLanguage ? "lang_exec/" : "") + name + ".asset"), {}};
+  for (const auto& [key, value] : resKey.keys) {
+    if (!useBytesFile) {
+      if (IsBytesFile(key)) continue;
+      m_ScriptTextBytes[key] = value;
+      job.files.emplace_back(key, value);
+    } else if (IsBytesFile(key)) {
+      const std::string module = RemoveLuaBytesShortPostfix(key);
+      m_ScriptTextBytes[module] = value;
+      m_backupScriptTextBytes.erase(module);
+    } else if (!m_ScriptTextBytes.contains(key)) {
+      m_backupScriptTextBytes[key] = value;
+    }
+  }
+  if (bIsByteCodeLoader) compiler_->Queue(std::move(job));
+  Log::Warning("check lua file count:{0}", m_ScriptTextBytes.size());
+}
+
+}  // namespace Druv::Script

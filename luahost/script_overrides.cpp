@@ -1,0 +1,153 @@
+#include "luahost/script_overrides.h"
+
+#include <cstdint>
+#include <exception>
+#include <memory>
+#include <optional>
+#include <string>
+#include <utility>
+
+#include "assets/bundles/asset_bundle_manager.h"
+#include "core/config/game_config.h"
+#include "core/crypto/crc32.h"
+#include "core/logging/log_debug.h"
+#include "engine/base/file.h"
+#include "engine/base/log.h"
+#include "engine/base/text.h"
+#include "engine/device/preferences.h"
+#include "engine/frame/time.h"
+#include "engine/web/ftp.h"
+#include "engine/web/web_request.h"
+#include "luahost/lua_environment.h"
+#include "luahost/lua_manager.h"
+
+namespace Druv::Script {
+
+using Base::AssetBundleManager;
+using scenix::Log;
+using scenix::Preferences;
+
+namespace {
+
+void AddLoader() {
+  LuaEnvironment::LuaEnv()->AddLoader(
+      [](std::string& module) { return LuaUpdateTest::LoadHotFixTest(module); });
+}
+
+}  // namespace
+
+bool LuaUpdateTest::IsAllowed() {
+  return Base::GameConfig::TryGetBool("ALLOW_DEVELOPER_SCRIPTS", false);
+}
+
+std::optional<scenix::Bytes> LuaUpdateTest::LoadHotFixTest(const std::string& moduleName) {
+  const auto found = luaBytes.find(moduleName);
+  if (found == luaBytes.end()) return std::nullopt;
+  return found->second;
+}
+
+scenix::Routine LuaUpdateTest::Download() {
+  const std::string url = Preferences::GetText("luaoneupdate");
+  if (url.size() <= 10 || !IsAllowed()) co_return;
+  const std::string root = url + "/Brevok/";
+  const int64_t ticks = scenix::Time::UtcTicks();
+  const auto list = scenix::WebRequest::Send(
+      {.url = scenix::Format("{0}{1}?time={2}", root, hotfixModuleFileName, ticks),
+       .timeoutSeconds = 5});
+  co_await list;
+  if (list->GetResult() != scenix::WebResult::Success) co_return;
+
+  const std::string text = scenix::Replace(list->GetText(), "\r\n", "\n");
+  for (const std::string& line : scenix::Split(text, '\n')) {
+    if (line.empty()) continue;
+    const std::string path = scenix::Replace(line, ".txt", "");
+    const std::string module = path.substr(path.find_last_of('/') + 1);
+    const auto request = scenix::WebRequest::Send(
+        {.url = scenix::Format("{0}/Lua/{1}?time={2}", root, line, ticks), .timeoutSeconds = 10});
+    co_await request;
+    if (request->GetResult() != scenix::WebResult::Success) continue;
+    Log::Info("==更新文件：" + module);
+    luaBytes[module] = request->GetBody();
+  }
+  AddLoader();
+}
+
+void LuaUpdateTest::ApplyServerMarks() {
+  const bool isAllowed = IsAllowed();
+  LuaManager::bNonLua = isAllowed && Preferences::GetInt("ServerMarkFix") == 1;
+  LuaManager::bDeleteLua = isAllowed && Preferences::GetInt("ServerMarkDelete") == 1;
+  LuaManager::bCachingLua = isAllowed && Preferences::GetInt("ServerMarkCaching") == 1;
+  const std::string scripts = LuaManager::LuaScriptAssetBundleNameWithSeason();
+  Log::Warning("bNonLua= {0}, LuaScriptAssetBundleName = {1}, bCachingLua = {2}",
+               LuaManager::bNonLua, scripts, LuaManager::bCachingLua);
+  const std::string used =
+      LuaManager::isVFSLoader ? LuaManager::LuaScriptVFSAssetBundleNameWithSeason() : scripts;
+  if (LuaManager::bNonLua) {
+    if (FetchScriptBundle(scripts)) UsePersistentFiles(scripts);
+  } else if (LuaManager::bCachingLua) {
+    UsePersistentFiles(used);
+  }
+  if (LuaManager::bDeleteLua) {
+    RemoveHastAssetByABName(used, AssetBundleManager::hashPersistent, "hash_persistent_assets");
+  }
+  Log::Warning("bDeleteLua={0}LuaScriptAssetBundleName={1}", LuaManager::bDeleteLua, scripts);
+}
+
+// Fetches the script bundle of a server mark. False, with the reason logged, when there is no whole
+// one; the present bundle then stays in use.
+bool LuaUpdateTest::FetchScriptBundle(const std::string& bundle) {
+  const auto list = AssetBundleManager::hashPersistent;
+  if (!list || !list->pathFunc) return false;
+  std::string mark = Preferences::GetText("ServerMarkSet", "ServerMark");
+  if (mark.empty()) mark = "ServerMark";
+  const auto setting = [](const char* key) {
+    return Base::LogDebug::Instance()->GetServerMarkConfigByKey(key).value_or("");
+  };
+  const std::string url =
+      "ftp://" + setting("FTP_FOLDER") + "ServerMark/" + mark + "_luascript.zip";
+  Log::Info("s_path {0} {1}", list->pathFunc(bundle), url);
+  try {
+    const scenix::Bytes content = scenix::FetchByFtp(
+        {.url = url, .user = setting("FTP_ACCOUNT"), .password = setting("FTP_PASS")});
+    scenix::WriteFileAtomic(list->pathFunc(bundle), content);
+    return true;
+  } catch (const std::exception& error) {
+    Log::Error(error.what());
+    return false;
+  }
+}
+
+void LuaUpdateTest::RemoveHastAssetByABName(const std::string& abName,
+                                            const std::shared_ptr<Base::hashCheck>& list,
+                                            const std::string& desc) {
+  if (!list) {
+    Log::Warning(desc + "' hashChk is nill.");
+    return;
+  }
+  Log::Warning("{0}' hashChk have ab: {1}, zip: {2}", desc, list->Contains(abName),
+               list->Contains(abName + ".zip"));
+  list->Remove(abName);
+  list->Remove(abName + ".zip");
+}
+
+void LuaUpdateTest::UsePersistentFiles(const std::string& abName) {
+  RemoveHastAssetByABName(abName, AssetBundleManager::hashStreamingAssets,
+                          "hash_sctreaming_assets");
+  RemoveHastAssetByABName(abName, AssetBundleManager::GetHashCaching(), "hash_caching_assets");
+  const std::string stored = abName + ".zip";
+  if (!AssetBundleManager::hashPersistent) {
+    Log::Info("AssetBundleManager.hashPersistent is null.");
+    return;
+  }
+  const auto remote = AssetBundleManager::GetHashRemote();
+  const auto entry = remote ? remote->GetListKeyContent(stored) : nullptr;
+  Log::Warning("UsePersistentFiles----abName:{0}, arr:{1},GetCheckSumStr:{2}", stored,
+               entry ? scenix::Join(*entry, ",") : "",
+               remote ? remote->GetCheckSumStr(stored) : "");
+  if (entry)
+    AssetBundleManager::hashPersistent->Update(stored, entry);
+  else
+    Log::Error("serverMark 数组为空-----验证失败");
+}
+
+}  // namespace Druv::Script

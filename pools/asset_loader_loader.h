@@ -1,0 +1,40 @@
+#pragma once
+
+#include <memory>
+#include <string>
+
+#include "engine/base/delegate.h"
+#include "engine/object/value.h"
+
+namespace Druv::Base {
+
+// Holds the main asset of one bundle under a tag, from Load to Dispose. To hold another one,
+// dispose it, set `assetPath` and load again. Main thread.
+class AssetLoader_Loader : public std::enable_shared_from_this<AssetLoader_Loader> {
+ public:
+  using Handle = std::shared_ptr<AssetLoader_Loader>;
+  using Callback = scenix::Delegate<void(const Handle& loader)>;
+
+  AssetLoader_Loader(std::string abName, std::string tag);
+
+  // Calls back with the handle: at once when it holds the asset already, else on a later step, with
+  // `asset` none when it can't be had.
+  void Load(const Callback& cb);
+  void Dispose();
+
+  bool HasReady() const { return !hasDispose && !asset.IsNone(); }
+  bool LoaderDisposeState() const { return hasDispose; }
+
+  std::string assetPath;
+  const std::string tag;
+  scenix::Value asset;
+
+ private:
+  void GiveBack();
+
+  bool hasDispose = true;
+  Callback callback;
+  std::string _assetPath;  // the bundle that it holds, or is getting
+};
+
+}  // namespace Druv::Base

@@ -1,0 +1,224 @@
+#include "pools/game_object_pool.h"
+
+#include <exception>
+#include <utility>
+
+#include "core/config/utility_tool.h"
+#include "engine/base/log.h"
+#include "engine/device/device.h"
+#include "engine/object/register.h"
+#include "pools/io_system_loader.h"
+
+namespace Druv::Base {
+
+using scenix::Log;
+using scenix::SceneObject;
+
+namespace {
+
+SceneObject* AsSceneObject(const GameObjectPool::Object& object) {
+  return dynamic_cast<SceneObject*>(object.Get());
+}
+
+}  // namespace
+
+void GameObjectPool::Initialize() {
+  if (ms_PoolRootTrans) {
+    PrintError("GameObjectPool Init multiply times!");
+    throw scenix::Error("GameObjectPool Init multiply times!");
+  }
+  const auto object = SceneObject::Create("GameObjectPool");
+  const auto pool = object->AddComponent<GameObjectPool>();
+  object->KeepAcrossScenes();
+  const auto root = SceneObject::Create("Pool");
+  root->KeepAcrossScenes();
+  root->SetActive(false);
+  ms_PoolRootTrans = root->GetTransform();
+  StaticVariableCleanupManager::RegisterCleanupTarget(pool.Get());
+}
+
+void GameObjectPool::Destroy() {}
+
+GameObjectPool::Pool GameObjectPool::MakePool(const std::string& assetBundleName,
+                                              const std::string& assetName, bool autoRelease) {
+  const auto toRoot = [](const Object& element) {
+    if (SceneObject* object = AsSceneObject(element)) object->GetTransform()->SetParent({}, false);
+  };
+  const auto hide = [](const Object& element) {
+    SceneObject* object = AsSceneObject(element);
+    if (object == nullptr) return;
+    object->SetActive(false);
+    if (ms_PoolRootTrans) object->GetTransform()->SetParent(ms_PoolRootTrans, false);
+  };
+  const auto enter = [](const Object& element, const Pool& pool) {
+    ms_Object2Pools[element] = pool;
+  };
+  const auto leave = [](const Object& element, const Pool&) {
+    ms_Object2Pools.erase(element);
+    CheckRef(element);
+  };
+  const auto pool = std::make_shared<ObjectPool>(assetBundleName, assetName,
+                                                 ObjectPool::Actions{toRoot, hide, enter, leave});
+  pool->StartLoad(autoRelease);
+  return pool;
+}
+
+void GameObjectPool::GetAsync(const std::string& assetBundleName, const std::string& assetName,
+                              const ObjectPool::Callback& callback, bool autoRelease) {
+  Pool& pool = ms_Pools[assetBundleName][assetName];
+  if (!pool || pool->GetLoadState() == LoadState::STOP) {
+    pool = MakePool(assetBundleName, assetName, autoRelease);
+  }
+  pool->Touch();
+  m_LoadNodes.push_back({callback, pool});
+}
+
+// Puts a new pool in the place of one whose template was destroyed, for all who wait for it.
+void GameObjectPool::Renew(const Pool& pool) {
+  Log::Error("缓存池损坏 AssetBundleName: {0}, AssetName: {1}", pool->GetBundleName(),
+             pool->GetAssetName());
+  pool->ClearCorrupted(true);
+  const Pool fresh = MakePool(pool->GetBundleName(), pool->GetAssetName(), false);
+  ms_Pools[pool->GetBundleName()][pool->GetAssetName()] = fresh;
+  for (LoadNode& node : m_LoadNodes) {
+    if (node.pool != pool) continue;
+    node.pool = fresh;
+    fresh->Touch();
+  }
+}
+
+void GameObjectPool::Update() {
+  const size_t count = m_LoadNodes.size();  // what comes meanwhile waits for the next frame
+  std::vector<LoadNode> waiting;
+  for (size_t i = 0; i < count; ++i) {
+    if (m_LoadNodes[i].pool->IsCorrupted()) Renew(Pool(m_LoadNodes[i].pool));
+    const LoadNode node = m_LoadNodes[i];
+    const LoadState state = node.pool->GetLoadState();
+    if (state == LoadState::NONE || state == LoadState::LOADING) {
+      waiting.push_back(node);
+    } else if (state != LoadState::STOP) {
+      try {
+        node.pool->Process(node.callback);
+      } catch (const std::exception& error) {
+        Log::Exception(error, this);
+      }
+    }
+  }
+  waiting.insert(waiting.end(), m_LoadNodes.begin() + static_cast<std::ptrdiff_t>(count),
+                 m_LoadNodes.end());
+  m_LoadNodes = std::move(waiting);
+}
+
+void GameObjectPool::Release(const Object& obj) {
+  if (!obj) {
+    PrintError("Release obj is null! ");
+    return;
+  }
+  const auto found = ms_Object2Pools.find(obj);
+  if (found == ms_Object2Pools.end()) {
+    PrintError(scenix::Format("object pool not found, object name: {0}! ", obj->GetName()));
+    return;
+  }
+  const Pool pool = found->second;
+  CheckRef(obj);
+  pool->Release(obj);
+}
+
+std::string GameObjectPool::GetABNameViaObj(const Object& obj) {
+  if (!obj) {
+    PrintError("Release obj is null! ");
+    return {};
+  }
+  const auto found = ms_Object2Pools.find(obj);
+  if (found != ms_Object2Pools.end()) return found->second->GetBundleName();
+  PrintError(scenix::Format("object pool not found, object name: {0}! ", obj->GetName()));
+  return {};
+}
+
+void GameObjectPool::Clear(bool bDestroy) {
+  for (auto& [bundle, pools] : ms_Pools) {
+    std::erase_if(pools, [bDestroy](const auto& entry) { return entry.second->Clear(bDestroy); });
+  }
+  std::erase_if(ms_Pools, [](const auto& entry) { return entry.second.empty(); });
+}
+
+// Finds pooled objects inside of one that is about to be hidden with them. In the editor only.
+void GameObjectPool::CheckRef(const Object& obj) {
+  if (!scenix::Device::Profile().isEditor) return;
+  const SceneObject* object = AsSceneObject(obj);
+  if (object == nullptr) return;
+  for (const auto& inner :
+       object->GetComponentsInChildren<scenix::Transform>(scenix::Include::Inactive)) {
+    const Object owner = inner->GetSceneObject();
+    if (owner == obj || !ms_Object2Pools.contains(owner)) continue;
+    PrintError("Try to destroy [" + UtilityTool::CopyPathTo(object->GetTransform(), nullptr) +
+               "] that contain another obj: [" + UtilityTool::CopyPathTo(inner, nullptr) + "]");
+  }
+}
+
+std::vector<std::string> GameObjectPool::CorruptedObjectPools() {
+  std::vector<std::string> names;
+  for (const auto& [object, pool] : ms_Object2Pools) {
+    if (!object) names.push_back(pool->GetBundleName());
+  }
+  return names;
+}
+
+void GameObjectPool::ShowPoolLog() {
+  for (const auto& [bundle, pools] : ms_Pools) {
+    for (const auto& [asset, pool] : pools) {
+      Log::Error("pool log {0} {1}  {2}", bundle, pool->countActive,
+                 pool->prefab ? pool->prefab->GetName() : "");
+    }
+  }
+}
+
+scenix::Ref<SceneObject> GameObjectPool::GetAssetPrefab(const std::string& assetbundle) {
+  const auto found = assetPrefabPool.find(assetbundle);
+  return found == assetPrefabPool.end() ? nullptr : found->second.back();
+}
+
+void GameObjectPool::AddAssetPrefab(const std::string& assetbundle,
+                                    const scenix::Ref<SceneObject>& prefab) {
+  if (prefab) assetPrefabPool[assetbundle].push_back(prefab);
+}
+
+void GameObjectPool::ClearAssetPrefab() {
+  for (const auto& [bundle, templates] : std::exchange(assetPrefabPool, {})) {
+    IOSystem_Loader::Instance()->UnloadAssetBundle(bundle, "ObjectPool", false);
+  }
+}
+
+void GameObjectPool::OnDestroy() {
+  StaticVariableCleanupManager::UnregisterCleanupTarget(this);
+}
+
+void GameObjectPool::CleanupStaticVariables() {
+  for (const auto& [bundle, pools] : ms_Pools) {
+    for (const auto& [asset, pool] : pools) pool->Clear(false);
+  }
+  ms_Pools.clear();
+  ms_Object2Pools.clear();
+  m_LoadNodes.clear();
+  assetPrefabPool.clear();
+  if (ms_PoolRootTrans) scenix::DestroyImmediate(ms_PoolRootTrans->GetSceneObject());
+  ms_PoolRootTrans = nullptr;
+  m_TimeDelayCheckClear = 2.0f;
+  PrintTraceBack = nullptr;
+}
+
+namespace {
+const auto kPool = scenix::Register<GameObjectPool, scenix::Component>()
+                       .Method<&GameObjectPool::GetAsync>(false)
+                       .Method<&GameObjectPool::Release>()
+                       .Method<&GameObjectPool::GetABNameViaObj>()
+                       .Method<&GameObjectPool::Clear>()
+                       .Method<&GameObjectPool::CorruptedObjectPools>()
+                       .Method<&GameObjectPool::ShowPoolLog>()
+                       .Method<&GameObjectPool::GetAssetPrefab>()
+                       .Method<&GameObjectPool::AddAssetPrefab>()
+                       .Method<&GameObjectPool::ClearAssetPrefab>()
+                       .Field<&GameObjectPool::m_TimeDelayCheckClear>();
+}  // namespace
+
+}  // namespace Druv::Base

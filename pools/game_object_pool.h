@@ -1,0 +1,76 @@
+#pragma once
+
+#include <map>
+#include <memory>
+#include <string>
+#include <unordered_map>
+#include <vector>
+
+#include "core/logging/trace_log.h"
+#include "core/runtime/static_cleanup.h"
+#include "engine/scene/component.h"
+#include "engine/scene/scene_object.h"
+#include "pools/object_pool.h"
+
+namespace Druv::Base {
+
+// The pool of game objects made from bundles. Whoever got an object gives it back with Release and
+// never ends it himself. Main thread.
+//
+//   GameObjectPool::GetAsync("art/hero.prefab", "", [](const auto& hero, bool) { ... }, false);
+//   GameObjectPool::Release(hero);
+class GameObjectPool : public scenix::Component, public IStaticCleanup, public TraceLog {
+ public:
+  using Object = scenix::Ref<scenix::Object>;
+
+  // Makes the pool's objects. Throws Error when they are there already.
+  static void Initialize();
+  static void Destroy();  // of the battle pool
+
+  // Answered on a later frame: an object at the scene's root that the caller activates, or none
+  // when it can't be had.
+  static void GetAsync(const std::string& assetBundleName, const std::string& assetName,
+                       const ObjectPool::Callback& callback, bool autoRelease);
+  static void Release(const Object& obj);
+  static std::string GetABNameViaObj(const Object& obj);  // empty for one that isn't out
+
+  // Ends idle objects; with `bDestroy` also the pools whose objects are out.
+  static void Clear(bool bDestroy);
+  static std::vector<std::string> CorruptedObjectPools();
+  static void ShowPoolLog();
+
+  // Templates that battle episodes share, by bundle: the last one added counts.
+  static scenix::Ref<scenix::SceneObject> GetAssetPrefab(const std::string& assetbundle);
+  static void AddAssetPrefab(const std::string& assetbundle,
+                             const scenix::Ref<scenix::SceneObject>& prefab);
+  static void ClearAssetPrefab();
+
+  static inline float m_TimeDelayCheckClear = 2.0f;
+
+  void Update() override;
+  void OnDestroy() override;
+  void CleanupStaticVariables() override;
+  int GetCleanupPriority() override { return 200; }
+  std::string GetCleanupTargetName() override { return "GameObjectPool(AssetPool)"; }
+
+ private:
+  using Pool = std::shared_ptr<ObjectPool>;
+  struct LoadNode {
+    ObjectPool::Callback callback;
+    Pool pool;
+  };
+
+  static Pool MakePool(const std::string& assetBundleName, const std::string& assetName,
+                       bool autoRelease);
+  static void Renew(const Pool& pool);
+  static void CheckRef(const Object& obj);
+
+  static inline scenix::Ref<scenix::Transform> ms_PoolRootTrans;  // hides what is idle
+  static inline std::map<std::string, std::map<std::string, Pool>> ms_Pools;
+  static inline std::unordered_map<Object, Pool> ms_Object2Pools;  // of the objects that are out
+  static inline std::vector<LoadNode> m_LoadNodes;                 // in order of arrival
+  static inline std::unordered_map<std::string, std::vector<scenix::Ref<scenix::SceneObject>>>
+      assetPrefabPool;
+};
+
+}  // namespace Druv::Base

@@ -1,0 +1,136 @@
+#include "pools/object_pool.h"
+
+#include <exception>
+#include <utility>
+
+#include "core/logging/trace_log.h"
+#include "engine/base/log.h"
+#include "engine/object/register.h"
+#include "engine/scene/scene_object.h"
+
+namespace Druv::Base {
+
+using scenix::Log;
+using scenix::SceneObject;
+
+namespace {
+const char* NameOf(LoadState state) {
+  static constexpr const char* kNames[] = {"NONE", "LOADING", "LOADED", "LOADFAILED", "STOP"};
+  return kNames[static_cast<int>(state)];
+}
+}  // namespace
+
+ObjectPool::ObjectPool(std::string assetBundleName, std::string assetName, Actions actions)
+    : m_AssetBundleName(std::move(assetBundleName)),
+      m_AssetName(std::move(assetName)),
+      actions_(std::move(actions)) {}
+
+void ObjectPool::StartLoad(bool autoRelease) {
+  if (autoRelease && !m_AssetBundleName.empty()) {
+    Log::Error("markAutoClear-autoRelease:" + m_AssetBundleName);
+  }
+  m_LoadState = LoadState::LOADING;
+  assetLoader = std::make_shared<AssetLoader_Loader>(m_AssetBundleName, "ObjectPool");
+  const std::weak_ptr<ObjectPool> self = weak_from_this();
+  assetLoader->Load([self](const AssetLoader_Loader::Handle& loader) {
+    if (const auto pool = self.lock()) pool->TakeTemplate(loader->asset);
+  });
+}
+
+void ObjectPool::TakeTemplate(const scenix::Value& asset) {
+  if (!assetLoader || m_LoadState != LoadState::LOADING) return;
+  if (const auto* object = asset.As<Element>()) prefab = *object;
+  if (!prefab) Log::Error("加载返回资源错误   " + m_AssetBundleName + " 请检查");
+  m_LoadState = prefab ? LoadState::LOADED : LoadState::LOADFAILED;
+}
+
+void ObjectPool::Process(const Callback& callback) {
+  try {
+    bool fromCache = false;
+    const Element element = Get(fromCache);
+    callback(element, fromCache);
+  } catch (const std::exception& error) {
+    Log::Error("Process error:{0} ,{1}, {2}", prefab ? prefab->GetName() : "", m_AssetBundleName,
+               error.what());
+    callback(nullptr, false);
+  }
+}
+
+ObjectPool::Element ObjectPool::Get(bool& bCached) {
+  bCached = false;
+  if (!prefab) {
+    TraceLog::PrintError(scenix::Format("ObjectPool Get null prefab-{0}, load state: {1}",
+                                        m_AssetBundleName, NameOf(m_LoadState)));
+    return nullptr;
+  }
+  Element element;
+  while (!element && !m_Stack.empty()) {
+    element = m_Stack.back();  // may have been destroyed while it was idle
+    m_Stack.pop_back();
+    bCached = true;
+  }
+  if (!element) {
+    bCached = false;
+    auto* original = dynamic_cast<SceneObject*>(prefab.Get());
+    if (original == nullptr) return prefab;  // an asset that isn't copied
+    element = SceneObject::Instantiate(original);
+  }
+  actions_.onAdd(element, shared_from_this());
+  actions_.onGet(element);
+  return element;
+}
+
+void ObjectPool::Release(const Element& element) {
+  --countActive;
+  actions_.onRemove(element, shared_from_this());
+  actions_.onRelease(element);
+  m_Stack.push_back(element);
+}
+
+void ObjectPool::EndIdle(bool atOnce) {
+  for (const Element& element : std::exchange(m_Stack, {})) {
+    if (!element) continue;
+    actions_.onRemove(element, shared_from_this());
+    actions_.onRelease(element);
+    if (atOnce)
+      scenix::DestroyImmediate(element);
+    else
+      scenix::Destroy(element);
+  }
+}
+
+void ObjectPool::GiveBack() {
+  prefab = nullptr;
+  if (assetLoader) assetLoader->Dispose();
+  assetLoader = nullptr;
+  m_LoadState = LoadState::STOP;
+}
+
+bool ObjectPool::Clear(bool bDestroy) {
+  EndIdle(false);
+  if (countActive != 0 && !bDestroy) return false;
+  if (!assetLoader) {
+    TraceLog::PrintError(
+        scenix::Format("Clear_double-{0} : {1}", m_AssetBundleName, NameOf(m_LoadState)));
+  }
+  GiveBack();
+  return true;
+}
+
+bool ObjectPool::ClearCorrupted(bool bDestory) {
+  if (!IsCorrupted()) {
+    Log::Error("缓存池未损坏，用 Clear 方法替代 ClearCorrupted");
+    return false;
+  }
+  EndIdle(true);
+  if (bDestory) GiveBack();
+  return bDestory;
+}
+
+namespace {
+const bool kStates =
+    scenix::RegisterEnum<LoadState, LoadState::NONE, LoadState::LOADING, LoadState::LOADED,
+                         LoadState::LOADFAILED, LoadState::STOP>();
+}
+
+}  // namespace Druv::Base
