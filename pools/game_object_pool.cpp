@@ -34,10 +34,40 @@ void GameObjectPool::Initialize() {
   root->KeepAcrossScenes();
   root->SetActive(false);
   ms_PoolRootTrans = root->GetTransform();
+  cachedPool.Initialize();
+  BattleObjectPool::Initialize();
   StaticVariableCleanupManager::RegisterCleanupTarget(pool.Get());
 }
 
-void GameObjectPool::Destroy() {}
+void GameObjectPool::Destroy() {
+  BattleObjectPool::DisposePool();
+}
+
+std::shared_ptr<BattleObjectPool::Pool> GameObjectPool::GetPrefabPool() {
+  return BattleObjectPool::GetPrefabPool();
+}
+BattleObjectPool::Info GameObjectPool::GetPrefabPoolGameObject(
+    const scenix::Ref<SceneObject>& prefab, PoolType poolType,
+    const scenix::Ref<scenix::Transform>& parent, bool instantiateInWorldSpace) {
+  return BattleObjectPool::GetPrefabPoolGameObject(prefab, poolType, parent,
+                                                   instantiateInWorldSpace);
+}
+void GameObjectPool::ReleasePrefabPoolGameObject(PoolType poolType,
+                                                 const BattleObjectPool::Info& obj) {
+  BattleObjectPool::ReleasePrefabPoolGameObject(poolType, obj);
+}
+void GameObjectPool::GetAsyncWithCache(const std::string& cacheType,
+                                       const std::string& assetBundleName,
+                                       const std::string& assetName,
+                                       const ObjectPool::Callback& callback, bool autoRelease) {
+  cachedPool.GetAsyncWithCache(cacheType, assetBundleName, assetName, callback, autoRelease);
+}
+void GameObjectPool::ReleaseWithCache(const std::string& cacheType, const Object& obj) {
+  cachedPool.Release(cacheType, obj);
+}
+void GameObjectPool::ClearAllCachePool() {
+  cachedPool.Clear();
+}
 
 GameObjectPool::Pool GameObjectPool::MakePool(const std::string& assetBundleName,
                                               const std::string& assetName, bool autoRelease) {
@@ -194,6 +224,7 @@ void GameObjectPool::OnDestroy() {
 }
 
 void GameObjectPool::CleanupStaticVariables() {
+  cachedPool.Clear();  // while it is still known where its objects came from
   for (const auto& [bundle, pools] : ms_Pools) {
     for (const auto& [asset, pool] : pools) pool->Clear(false);
   }
@@ -218,6 +249,16 @@ const auto kPool = scenix::Register<GameObjectPool, scenix::Component>()
                        .Method<&GameObjectPool::GetAssetPrefab>()
                        .Method<&GameObjectPool::AddAssetPrefab>()
                        .Method<&GameObjectPool::ClearAssetPrefab>()
+                       .Method<&GameObjectPool::GetPrefabPool>()
+                       .Method<&GameObjectPool::GetPrefabPoolGameObject>()
+                       .Method<&GameObjectPool::ReleasePrefabPoolGameObject>()
+                       .Method<&GameObjectPool::GetAsyncWithCache>(false)
+                       .Method<&GameObjectPool::ReleaseWithCache>()
+                       .Method<&GameObjectPool::ClearAllCachePool>()
+                       .Method<&GameObjectPool::PrintError>()
+                       .Method<&GameObjectPool::PrintWarning>()
+                       .Method<&GameObjectPool::PrintLog>()
+                       .Field<&GameObjectPool::PrintTraceBack>()
                        .Field<&GameObjectPool::m_TimeDelayCheckClear>();
 }  // namespace
 

@@ -10,6 +10,8 @@
 #include "core/runtime/static_cleanup.h"
 #include "engine/scene/component.h"
 #include "engine/scene/scene_object.h"
+#include "pools/battle_object_pool.h"
+#include "pools/cached_game_object_pool.h"
 #include "pools/object_pool.h"
 
 namespace Druv::Base {
@@ -25,7 +27,7 @@ class GameObjectPool : public scenix::Component, public IStaticCleanup, public T
 
   // Makes the pool's objects. Throws Error when they are there already.
   static void Initialize();
-  static void Destroy();  // of the battle pool
+  static void Destroy();  // ends the battle pool
 
   // Answered on a later frame: an object at the scene's root that the caller activates, or none
   // when it can't be had.
@@ -38,6 +40,18 @@ class GameObjectPool : public scenix::Component, public IStaticCleanup, public T
   static void Clear(bool bDestroy);
   static std::vector<std::string> CorruptedObjectPools();
   static void ShowPoolLog();
+
+  // The battle pool and the cached pool; see there.
+  static std::shared_ptr<BattleObjectPool::Pool> GetPrefabPool();
+  static BattleObjectPool::Info GetPrefabPoolGameObject(
+      const scenix::Ref<scenix::SceneObject>& prefab, PoolType poolType,
+      const scenix::Ref<scenix::Transform>& parent, bool instantiateInWorldSpace);
+  static void ReleasePrefabPoolGameObject(PoolType poolType, const BattleObjectPool::Info& obj);
+  static void GetAsyncWithCache(const std::string& cacheType, const std::string& assetBundleName,
+                                const std::string& assetName, const ObjectPool::Callback& callback,
+                                bool autoRelease);
+  static void ReleaseWithCache(const std::string& cacheType, const Object& obj);
+  static void ClearAllCachePool();
 
   // Templates that battle episodes share, by bundle: the last one added counts.
   static scenix::Ref<scenix::SceneObject> GetAssetPrefab(const std::string& assetbundle);
@@ -65,6 +79,7 @@ class GameObjectPool : public scenix::Component, public IStaticCleanup, public T
   static void Renew(const Pool& pool);
   static void CheckRef(const Object& obj);
 
+  static inline CachedGameObjectPool cachedPool;
   static inline scenix::Ref<scenix::Transform> ms_PoolRootTrans;  // hides what is idle
   static inline std::map<std::string, std::map<std::string, Pool>> ms_Pools;
   static inline std::unordered_map<Object, Pool> ms_Object2Pools;  // of the objects that are out

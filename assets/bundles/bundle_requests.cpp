@@ -318,7 +318,13 @@ Value AssetBundleManager::GetAssets(const std::string& name, const Value& asset,
   const std::string key = assetName.empty() ? name : name + "|" + assetName;
   if (!asset.IsNone()) return inMemAssetDic[key] = asset;
   const auto stored = inMemAssetDic.find(key);
-  return stored == inMemAssetDic.end() ? Value() : stored->second;
+  if (stored == inMemAssetDic.end()) return {};
+  const auto* object = stored->second.As<scenix::Ref<scenix::Object>>();
+  if (object != nullptr && !*object) {  // destroyed by somebody: it is loaded again
+    inMemAssetDic.erase(stored);
+    return {};
+  }
+  return stored->second;
 }
 
 AssetBundleManager::Names AssetBundleManager::CheckLoadDependencies(const std::string& name) {

@@ -1,0 +1,86 @@
+#include "pools/battle_object_pool.h"
+
+#include <string_view>
+
+#include "engine/base/log.h"
+#include "engine/object/name_of.h"
+#include "engine/object/register.h"
+
+namespace Druv::Base {
+
+using scenix::SceneObject;
+
+namespace {
+using enum PoolType;
+const bool kTypes =
+    scenix::RegisterEnum<PoolType, ParticleSystemDriver, BuffFx, BuffIcon, MpEffect, HudEffect,
+                         IntroductionBubble, WinningStreak, OutsideSkill, Stay, SimpleShadow>();
+
+std::string_view NameOf(PoolType type) {
+  for (const scenix::Constant& constant : scenix::ClassOf<PoolType>().GetConstants()) {
+    if (constant.value.ToInt() == static_cast<int>(type)) return constant.name;
+  }
+  return "?";
+}
+}  // namespace
+
+void BattleObjectPool::Initialize() {
+  if (prefabObjPool) return;
+  battleObjectPool = SceneObject::Create("BattleObjectPool");
+  battleObjectPool->SetActive(false);
+  battleObjectPool->KeepAcrossScenes();
+  prefabObjPool = std::make_shared<Pool>(battleObjectPool->GetTransform());
+  StaticVariableCleanupManager::RegisterCleanupTarget(std::make_shared<BattleObjectPool>());
+}
+
+std::shared_ptr<BattleObjectPool::Pool> BattleObjectPool::GetPrefabPool() {
+  return prefabObjPool;
+}
+
+BattleObjectPool::Info BattleObjectPool::GetPrefabPoolGameObject(
+    const scenix::Ref<SceneObject>& prefab, PoolType poolType,
+    const scenix::Ref<scenix::Transform>& parent, bool) {
+  if (!prefabObjPool || !prefab) return nullptr;
+  const Info element = prefabObjPool->GetElement(prefab, poolType, prefab, nullptr, false);
+  if (!element || !element->gameObject) {
+    scenix::Log::Error("GetPrefabPoolGameObject{0}poolType={1}", prefab->GetName(),
+                       NameOf(poolType));
+    return element;
+  }
+  const auto transform = element->gameObject->GetTransform();
+  if (transform->GetParent() != parent) transform->SetParent(parent, true);
+  return element;
+}
+
+void BattleObjectPool::ReleasePrefabPoolGameObject(PoolType poolType, const Info& obj) {
+  if (!obj) return;
+  if (prefabObjPool)
+    prefabObjPool->ReleaseElement(poolType, obj);
+  else
+    scenix::Destroy(obj->gameObject);
+}
+
+void BattleObjectPool::DisposePool() {
+  if (prefabObjPool) prefabObjPool->Destroy();
+  prefabObjPool = nullptr;
+  scenix::DestroyImmediate(battleObjectPool);
+  battleObjectPool = nullptr;
+}
+
+namespace {
+const auto kPool = scenix::Register<BattleObjectPool::Pool>("GenericObjectPool.PrefabObjPool")
+                       .Method<&BattleObjectPool::Pool::SetActive>()
+                       .Method<&BattleObjectPool::Pool::SetMaxCachedCount>()
+                       .Method<&BattleObjectPool::Pool::GetElement>()
+                       .Method<&BattleObjectPool::Pool::ReleaseElement>()
+                       .Method<&BattleObjectPool::Pool::ClearPool>()
+                       .Method<&BattleObjectPool::Pool::Destroy>();
+const auto kBattlePool = scenix::Register<BattleObjectPool>()
+                             .Method<&BattleObjectPool::Initialize>()
+                             .Method<&BattleObjectPool::GetPrefabPool>()
+                             .Method<&BattleObjectPool::GetPrefabPoolGameObject>()
+                             .Method<&BattleObjectPool::ReleasePrefabPoolGameObject>()
+                             .Method<&BattleObjectPool::DisposePool>();
+}  // namespace
+
+}  // namespace Druv::Base

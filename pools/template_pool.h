@@ -1,0 +1,174 @@
+#pragma once
+
+#include <algorithm>
+#include <exception>
+#include <memory>
+#include <unordered_map>
+#include <utility>
+#include <vector>
+
+#include "engine/frame/time.h"
+#include "pools/core_pool.h"
+#include "pools/game_object_info.h"
+
+namespace GenericObjectPool {
+
+using Info = std::shared_ptr<GameObjectInfo>;
+
+// The objects of one template, by category. Idle ones lie under `rootTransform`.
+template <class Type>
+class GameObjectPool {
+ public:
+  explicit GameObjectPool(scenix::Ref<scenix::Transform> rootTransform)
+      : rootTransform(rootTransform) {}
+
+  void SetMaxCachedCount(Type type, int maxCount) { cachedPool.SetMaxCachedCount(type, maxCount); }
+
+  // True when the element was made for this. Null when it can't be made.
+  bool GetElement(Type type, scenix::Ref<scenix::SceneObject> original,
+                  scenix::Ref<scenix::Transform> parent, bool instantiateInWorldSpace,
+                  Info& element) {
+    bool isNew = false;
+    element = cachedPool.GetElement(type, [&]() -> Info {
+      isNew = true;
+      if (!original) return nullptr;
+      try {
+        const auto copy =
+            scenix::SceneObject::Instantiate(original, parent, instantiateInWorldSpace);
+        return object2GameObjectInfo.emplace_back(std::make_shared<GameObjectInfo>(copy));
+      } catch (const std::exception& error) {
+        scenix::Log::Error("BasePool GetElement 323: {0}  {1}", original->GetName(), error.what());
+        return nullptr;
+      }
+    });
+    if (element) element->SetActive(true);
+    return isNew;
+  }
+
+  void ReleaseElement(Type type, const Info& element,
+                      const typename CorePool<Info>::Destroy& destroyFunc) {
+    if (std::find(object2GameObjectInfo.begin(), object2GameObjectInfo.end(), element) ==
+        object2GameObjectInfo.end()) {
+      scenix::Destroy(element->gameObject);
+      return;
+    }
+    if (cachedPool.IsIdle(type, element)) {
+      scenix::Log::Error("a pooled object was released twice: {0}", element->gameObject->GetName());
+      return;
+    }
+    element->SetActive(false);
+    if (element->gameObject) element->gameObject->GetTransform()->SetParent(rootTransform, true);
+    cachedPool.ReleaseElement(type, element, [&](const Info& evicted) {
+      DestroyGameObject(evicted);
+      if (destroyFunc) destroyFunc(evicted);
+    });
+  }
+
+  void DestroyGameObject(const Info& obj) {
+    std::erase(object2GameObjectInfo, obj);
+    scenix::DestroyImmediate(obj->gameObject);
+  }
+  void Destroy() {
+    cachedPool.Destroy([this](const Info& element) { DestroyGameObject(element); });
+  }
+  void ClearPool(Type type) {
+    cachedPool.Destroy(type, [this](const Info& element) { DestroyGameObject(element); });
+  }
+  int TotalCount() const { return cachedPool.TotalCount(); }
+
+ private:
+  BasePool<Type, Info> cachedPool;
+  std::vector<Info> object2GameObjectInfo;  // all that it made and didn't destroy
+  scenix::Ref<scenix::Transform> rootTransform;
+};
+
+// A pool of objects for each template. A category is pooled once it is switched on; else its
+// objects are made and destroyed. Main thread.
+template <class Key, class Type>
+class PrefabObjPool {
+ public:
+  explicit PrefabObjPool(scenix::Ref<scenix::Transform> rootTransform)
+      : rootTransform(rootTransform) {}
+
+  void SetActive(Type type, bool bActive) { poolSwitch[type] = bActive; }
+  void SetMaxCachedCount(Type type, int maxCount) {
+    for (auto& [prefab, info] : prefabPool) info.cachedPool->SetMaxCachedCount(type, maxCount);
+    maxCountSet[type] = maxCount;
+  }
+
+  Info GetElement(const Key& prefab, Type type, scenix::Ref<scenix::SceneObject> original,
+                  scenix::Ref<scenix::Transform> parent, bool instantiateInWorldSpace) {
+    if (!IsPooled(type)) {
+      return std::make_shared<GameObjectInfo>(
+          scenix::SceneObject::Instantiate(original, parent, instantiateInWorldSpace));
+    }
+    PrefabInfo& info = prefabPool[prefab];
+    if (!info.cachedPool) {
+      info.type = type;
+      info.cachedPool = std::make_unique<GameObjectPool<Type>>(rootTransform);
+      const auto cap = maxCountSet.find(type);
+      info.cachedPool->SetMaxCachedCount(
+          type, cap == maxCountSet.end() ? defaultCachedCount : cap->second);
+    }
+    Info element;
+    const bool isNew =
+        info.cachedPool->GetElement(type, original, parent, instantiateInWorldSpace, element);
+    if (isNew && element) object2Prefab[element] = prefab;
+    info.refreshTime = scenix::Time::SinceStartup();
+    return element;
+  }
+
+  void ReleaseElement(Type type, const Info& element) {
+    const auto known = object2Prefab.find(element);
+    if (!IsPooled(type)) {
+      if (known != object2Prefab.end()) object2Prefab.erase(known);
+      scenix::Destroy(element->gameObject);
+      return;
+    }
+    if (known == object2Prefab.end()) return;
+    const auto info = prefabPool.find(known->second);
+    if (info == prefabPool.end()) {
+      object2Prefab.erase(known);
+      scenix::Destroy(element->gameObject);
+      return;
+    }
+    info->second.cachedPool->ReleaseElement(
+        type, element, [this](const Info& evicted) { DestroyGameObject(evicted); });
+  }
+
+  void DestroyGameObject(const Info& gameObjectInfo) { object2Prefab.erase(gameObjectInfo); }
+
+  // With `removeContainer` also forgets the templates that have nothing idle left.
+  void ClearPool(Type type, bool removeContainer) {
+    std::erase_if(prefabPool, [&](auto& entry) {
+      entry.second.cachedPool->ClearPool(type);
+      return removeContainer && entry.second.cachedPool->TotalCount() == 0;
+    });
+  }
+
+  void Destroy() {
+    for (auto& [prefab, info] : std::exchange(prefabPool, {})) info.cachedPool->Destroy();
+    object2Prefab.clear();
+  }
+
+ private:
+  struct PrefabInfo {
+    double refreshTime = 0;  // of the last get
+    Type type{};
+    std::unique_ptr<GameObjectPool<Type>> cachedPool;
+  };
+
+  bool IsPooled(Type type) const {
+    const auto found = poolSwitch.find(type);
+    return found != poolSwitch.end() && found->second;
+  }
+
+  std::unordered_map<Key, PrefabInfo> prefabPool;
+  std::unordered_map<Info, Key> object2Prefab;
+  std::unordered_map<Type, bool> poolSwitch;
+  std::unordered_map<Type, int> maxCountSet;
+  int defaultCachedCount = 20;
+  scenix::Ref<scenix::Transform> rootTransform;
+};
+
+}  // namespace GenericObjectPool
