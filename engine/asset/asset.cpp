@@ -26,13 +26,14 @@ Object* MakeText(StoredAsset stored) {
 }
 
 Object* MakeData(StoredAsset stored) {
-  const Ref<Object> asset = ReadDataAsset(TextOf(stored.bytes), stored.source, stored.assets);
+  const Ref<Object> asset =
+      ReadDataAsset(TextOf(stored.bytes), stored.source, stored.assets, stored.made);
   asset->SetName(stored.name);
   return asset.Get();
 }
 
 Object* MakeTemplate(StoredAsset stored) {
-  return ReadTemplate(TextOf(stored.bytes), stored.source, stored.assets).Get();
+  return ReadTemplate(TextOf(stored.bytes), stored.source, stored.assets, stored.made).Get();
 }
 
 const bool kMakers = RegisterAssetMaker(asset_kind::kText, {nullptr, &MakeText}) &&

@@ -44,6 +44,10 @@ BundleContent LinkTo(const std::string& name, std::string_view reference) {
   return {"link", name, Bytes(reference.begin(), reference.end())};
 }
 
+BundleContent Stored(std::string_view kind, const std::string& name, std::string_view text) {
+  return {std::string(kind), name, Bytes(text.begin(), text.end())};
+}
+
 // Runs frames until all requests are done; none may be done by its start.
 template <class... Request>
 void Await(const Request&... requests) {
@@ -206,6 +210,21 @@ TEST_F(AssetBundleTest, WhatAnAssetRefersToIsReadWithIt) {
     EXPECT_TRUE(thread != std::this_thread::get_id()) << name;
 }
 
+TEST_F(AssetBundleTest, StoredAssetsMayReferToEachOtherInARing) {
+  const auto bundle = AssetBundle::LoadFromMemory(
+      PackBundle("ring",
+                 {Stored(asset_kind::kData, "a", R"({"class": "Link", "fields": {"target": "b"}})"),
+                  Stored(asset_kind::kData, "b", R"({"class": "Link", "fields": {"target": "a"}})"),
+                  Stored(asset_kind::kData, "bad", R"({"class": "Link", "fields": {"to": "a"}})")})
+          .bytes);
+  const auto a = bundle->LoadAsset("a");
+  const auto b = dynamic_cast<Link&>(*a).target;
+  EXPECT_EQ(dynamic_cast<Link&>(*b).target, a);
+  EXPECT_EQ(bundle->LoadAsset("b"), b);
+  EXPECT_THAT(log_.Take(), ElementsAre());
+  EXPECT_FALSE(bundle->LoadAsset("bad"));
+}
+
 TEST_F(AssetBundleTest, AnAssetThatNeedsItselfIsNone) {
   const auto bundle = AssetBundle::LoadFromMemory(
       PackBundle("ring", {LinkTo("a", "b"), LinkTo("b", "ring:a")}).bytes);
@@ -223,10 +242,6 @@ TEST_F(AssetBundleTest, FindsAnAssetByNameAndType) {
 
   const MethodInfo* load = bundle->GetClass()->FindMethod("LoadAsset");  // as scripts call it
   EXPECT_EQ(load->Call(bundle.Get(), std::vector<Value>{"shop"}), Value(bundle->LoadAsset("shop")));
-}
-
-BundleContent Stored(std::string_view kind, const std::string& name, std::string_view text) {
-  return {std::string(kind), name, Bytes(text.begin(), text.end())};
 }
 
 TEST_F(AssetBundleTest, HoldsTemplatesDataAndScenes) {

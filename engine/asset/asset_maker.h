@@ -19,6 +19,8 @@ struct StoredAsset {
   std::string source = {};              // where the content is from, for messages
   // Finds an asset that it refers to; absent when there is none.
   std::function<Ref<Object>(std::string_view name)> assets = {};
+  // May be told of the object before it is complete, so that what it refers to finds it.
+  std::function<void(const Ref<Object>& object)> made = {};
 };
 
 // How assets of one kind are made, in two steps: `prepare` on any thread, of name and bytes alone,

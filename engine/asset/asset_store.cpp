@@ -27,6 +27,7 @@ Ref<Object> AssetStore::Get(size_t place) {
     StoredAsset stored = offer ? std::move(offer.mapped()) : Read(*file_, place);
     stored.source = Format("{0} of the bundle {1}", entry.name, file_->GetName());
     stored.assets = resolver_;
+    stored.made = [this, place](const Ref<Object>& object) { assets_[place] = object; };
     assets_[place] = MakeAsset(entry.kind, std::move(stored));
   } catch (const std::exception& error) {
     Log::Error("can't load {0} of the bundle {1}: {2}", entry.name, file_->GetName(), error.what());

@@ -223,10 +223,13 @@ class StoredReader {
 }  // namespace
 
 Ref<SceneObject> ReadTemplate(std::string_view text, const std::string& source,
-                              const AssetResolver& assets) {
+                              const AssetResolver& assets, const ObjectListener& made) {
   Ref<SceneObject> root;
   StoredReader reader(source, assets);
-  reader.Run(text, [&](const Value& stored) { root = reader.ReadRoot(stored); });
+  reader.Run(text, [&](const Value& stored) {
+    root = reader.ReadRoot(stored);
+    if (made) made(root);
+  });
   return root;
 }
 
@@ -245,10 +248,13 @@ std::vector<Ref<SceneObject>> ReadScene(std::string_view text, const std::string
 }
 
 Ref<Object> ReadDataAsset(std::string_view text, const std::string& source,
-                          const AssetResolver& assets) {
+                          const AssetResolver& assets, const ObjectListener& made) {
   Ref<Object> asset;
   StoredReader reader(source, assets);
-  reader.Run(text, [&](const Value& stored) { asset = reader.ReadAsset(stored); });
+  reader.Run(text, [&](const Value& stored) {
+    asset = reader.ReadAsset(stored);
+    if (made) made(asset);
+  });
   reader.TellLoaded();
   return asset;
 }

@@ -32,9 +32,13 @@ namespace scenix {
 // Finds the asset that a stored text refers to by name; absent when there is none.
 using AssetResolver = std::function<Ref<Object>(std::string_view name)>;
 
+// Told about an object before its fields are read, so that assets can refer to each other in a
+// ring.
+using ObjectListener = std::function<void(const Ref<Object>& object)>;
+
 // A template: an object tree in no scene, for Instantiate. None of its callbacks run.
 Ref<SceneObject> ReadTemplate(std::string_view text, const std::string& source,
-                              const AssetResolver& assets);
+                              const AssetResolver& assets, const ObjectListener& made = {});
 
 // The roots of a scene, not in any scene yet.
 std::vector<Ref<SceneObject>> ReadScene(std::string_view text, const std::string& source,
@@ -42,6 +46,6 @@ std::vector<Ref<SceneObject>> ReadScene(std::string_view text, const std::string
 
 // A data asset; its OnLoaded has run.
 Ref<Object> ReadDataAsset(std::string_view text, const std::string& source,
-                          const AssetResolver& assets);
+                          const AssetResolver& assets, const ObjectListener& made = {});
 
 }  // namespace scenix
