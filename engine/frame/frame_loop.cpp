@@ -10,6 +10,7 @@
 
 #include "engine/base/guard.h"
 #include "engine/frame/dispatcher.h"
+#include "engine/frame/jobs.h"
 #include "engine/frame/routine_scheduler.h"
 #include "engine/frame/time.h"
 #include "engine/object/register.h"
@@ -52,12 +53,14 @@ void RunPhysics() {
   if (physics_backlog >= step) physics_backlog = 0;
 }
 
-// Turns the signals that ask a process to end into Quit for as long as it lives.
+// Turns the signals that ask a process to end into Quit for as long as it lives. A second one ends
+// the process at once.
 class QuitSignals {
  public:
   QuitSignals() {
     struct sigaction action = {};
     action.sa_handler = [](int) { FrameLoop::Quit(); };
+    action.sa_flags = SA_RESETHAND;
     sigaction(SIGINT, &action, &interrupt_);
     sigaction(SIGTERM, &action, &terminate_);
   }
@@ -152,6 +155,7 @@ void FrameLoop::AddStep(Phase phase, std::function<void()> step) {
 void FrameLoop::Reset() {
   if (inside_frame) throw Error("the frame loop can't be reset from inside a frame");
   RoutineScheduler::Clear();
+  Jobs::CompleteAll();  // they may work on what the objects hold
   RunPhase(Phase::Reset);
   // The end of an object may make others.
   for (int round = 0; round < 10 && ObjectTable::LivingCount() > 0; ++round) {

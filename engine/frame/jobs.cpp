@@ -43,7 +43,8 @@ class JobPool {
     JobHandle handle;
     handle.job_ = job;
     const std::lock_guard lock(mutex_);
-    if (workers_.empty()) StartWorkers();
+    if (workers_.empty() && !isStopping_) StartWorkers();
+    ++scheduled_;
     for (const JobHandle& earlier : after) {
       if (earlier.IsComplete()) continue;
       earlier.job_->followers.push_back(job);
@@ -60,11 +61,18 @@ class JobPool {
     }
   }
 
+  void CompleteAll() {
+    std::unique_lock lock(mutex_);
+    while (scheduled_ > 0) {
+      if (!Help(lock)) changed_.wait(lock);
+    }
+  }
+
   void SetWorkerCount(int count) {
-    const bool wasRunning = StopWorkers();
+    StopWorkers();
     workerCount = std::clamp(count, 1, kMostWorkers);
     const std::lock_guard lock(mutex_);
-    if (wasRunning) StartWorkers();
+    if (workers_.empty() && scheduled_ > 0) StartWorkers();
   }
 
   std::atomic<int> workerCount{
@@ -92,6 +100,7 @@ class JobPool {
 
   void Finish(Job& job) {
     job.isComplete = true;
+    --scheduled_;
     for (std::shared_ptr<Job>& next : std::exchange(job.followers, {})) {
       if (--next->waitsFor == 0) Begin(std::move(next));
     }
@@ -129,8 +138,8 @@ class JobPool {
     }
   }
 
-  // Jobs that are still queued stay. False when no workers were running.
-  bool StopWorkers() {
+  // Jobs that are still queued stay.
+  void StopWorkers() {
     std::unique_lock lock(mutex_);
     isStopping_ = true;
     changed_.notify_all();
@@ -139,13 +148,13 @@ class JobPool {
     for (std::thread& worker : workers) worker.join();
     lock.lock();
     isStopping_ = false;
-    return !workers.empty();
   }
 
   std::mutex mutex_;
   std::condition_variable changed_;  // something is ready, complete or to stop
   std::deque<std::shared_ptr<Job>> ready_;
   std::vector<std::thread> workers_;
+  int scheduled_ = 0;  // and not complete yet
   bool isStopping_ = false;
 };
 
@@ -169,10 +178,14 @@ JobHandle Jobs::Schedule(std::function<void()> work, const JobHandle& after) {
 JobHandle Jobs::ScheduleParallel(int count, int batchSize, std::function<void(int, int)> work,
                                  const JobHandle& after) {
   auto job = std::make_shared<Job>();
-  job->work = std::move(work);
+  if (count > 0) job->work = std::move(work);
   job->count = std::max(count, 0);
   job->batchSize = std::max(batchSize, 1);
   return JobPool::Get().Schedule(std::move(job), {&after, 1});
+}
+
+void Jobs::CompleteAll() {
+  JobPool::Get().CompleteAll();
 }
 
 int Jobs::GetWorkerCount() {

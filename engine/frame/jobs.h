@@ -35,6 +35,9 @@ class Jobs {
                                     std::function<void(int begin, int end)> work,
                                     const JobHandle& after = {});
 
+  // Waits for every job that is scheduled.
+  static void CompleteAll();
+
   // Threads beside the caller's, 1 to 8; at start one for each processor but one. Changed from the
   // main thread, and cut to that range.
   static int GetWorkerCount();

@@ -84,7 +84,9 @@ TEST(Jobs, TheWorkerCountCanChangeWhileJobsAreQueued) {
     Jobs::SetWorkerCount(count);
     EXPECT_EQ(Jobs::GetWorkerCount(), std::clamp(count, 1, 8));
   }
-  JobHandle::Combine(handles).Complete();
+  const JobHandle all = JobHandle::Combine(handles);
+  Jobs::CompleteAll();
+  EXPECT_TRUE(all.IsComplete());
   EXPECT_EQ(done, 250);
   Jobs::SetWorkerCount(before);
 }
