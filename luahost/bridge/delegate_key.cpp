@@ -1,0 +1,61 @@
+#include "luahost/bridge/delegate_key.h"
+
+#include <cstdint>
+#include <functional>
+#include <memory>
+
+#include "engine/object/register.h"
+
+namespace Wexel {
+
+using scenix::Value;
+
+namespace {
+
+// The object behind a value, null for a plain value.
+const void* IdentityOf(const Value& value) noexcept {
+  switch (value.GetKind()) {
+    case Value::Kind::Bytes:
+      return value.AsBytes();
+    case Value::Kind::List:
+      return value.AsList();
+    case Value::Kind::Map:
+      return value.AsMap();
+    case Value::Kind::Object:
+      return value.As<scenix::Ref<scenix::Object>>()->Token();
+    case Value::Kind::Shared:
+      return value.As<scenix::SharedObject>()->object.get();
+    default:
+      return nullptr;
+  }
+}
+
+}  // namespace
+
+bool IsSameTarget(const Value& a, const Value& b) noexcept {
+  if (a.GetKind() != b.GetKind()) return false;
+  const void* identity = IdentityOf(a);
+  return identity == nullptr ? a == b : identity == IdentityOf(b);
+}
+
+size_t HashTarget(const Value& target) noexcept {
+  if (const void* identity = IdentityOf(target)) {
+    return static_cast<size_t>(reinterpret_cast<uintptr_t>(identity) * 0x9E3779B97F4A7C15u);
+  }
+  if (const std::string* text = target.AsText()) return std::hash<std::string>()(*text);
+  return static_cast<size_t>(target.ToInt());
+}
+
+namespace {
+const auto kDelegateKey =
+    scenix::Register<DelegateKey>().Field<&DelegateKey::id>().Field<&DelegateKey::target>();
+}
+
+}  // namespace Wexel
+
+scenix::Value scenix::ValueCast<Wexel::DelegateMap>::To(const Wexel::DelegateMap&) {
+  throw Error("the map of bound callables can't be copied to a plain map");
+}
+Wexel::DelegateMap scenix::ValueCast<Wexel::DelegateMap>::From(const Value&) {
+  throw Error("a map of bound callables can't be made from a plain value");
+}

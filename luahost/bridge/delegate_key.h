@@ -1,0 +1,62 @@
+#pragma once
+
+#include <cstddef>
+#include <functional>
+#include <string>
+#include <string_view>
+
+#include "engine/base/ordered_map.h"
+#include "engine/object/value.h"
+#include "engine/object/value_cast.h"
+
+namespace Wexel {
+
+// A registered id together with the object that its callable is bound to.
+struct DelegateKey {
+  std::string id;
+  scenix::Value target;
+};
+
+// The same for look-ups, without copying.
+struct DelegateKeyView {
+  std::string_view id;
+  const scenix::Value& target;
+
+  DelegateKeyView(std::string_view registeredId, const scenix::Value& boundTo) noexcept
+      : id(registeredId), target(boundTo) {}
+  DelegateKeyView(const DelegateKey& key) noexcept : id(key.id), target(key.target) {}
+  explicit operator DelegateKey() const { return {std::string(id), target}; }
+};
+
+using DelegateMap = scenix::OrderedMap<DelegateKey, scenix::Value>;
+
+// Objects, lists and maps are the same when they are one object, plain values when they are equal.
+bool IsSameTarget(const scenix::Value& a, const scenix::Value& b) noexcept;
+size_t HashTarget(const scenix::Value& target) noexcept;
+
+}  // namespace Wexel
+
+template <>
+struct scenix::detail::MapKey<Wexel::DelegateKey> {
+  using Argument = const Wexel::DelegateKeyView&;
+  struct Hash {
+    using is_transparent = void;
+    size_t operator()(const Wexel::DelegateKeyView& key) const noexcept {
+      return std::hash<std::string_view>()(key.id) ^ Wexel::HashTarget(key.target);
+    }
+  };
+  struct Equal {
+    using is_transparent = void;
+    bool operator()(const Wexel::DelegateKeyView& a,
+                    const Wexel::DelegateKeyView& b) const noexcept {
+      return a.id == b.id && Wexel::IsSameTarget(a.target, b.target);
+    }
+  };
+};
+
+// Scripts may read and change the shared map, but no plain map can have such keys.
+template <>
+struct scenix::ValueCast<Wexel::DelegateMap> {
+  [[noreturn]] static Value To(const Wexel::DelegateMap&);
+  [[noreturn]] static Wexel::DelegateMap From(const Value&);
+};

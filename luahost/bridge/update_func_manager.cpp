@@ -1,0 +1,54 @@
+#include "luahost/bridge/update_func_manager.h"
+
+#include "engine/object/register.h"
+#include "engine/scene/scene_object.h"
+
+namespace Wexel {
+
+using Druv::Base::StaticVariableCleanupManager;
+
+scenix::Ref<UpdateFuncManager> UpdateFuncManager::GetInstance() {
+  if (!_instance) {
+    const auto object = scenix::SceneObject::Create("UpdateFuncManager");
+    object->KeepAcrossScenes();
+    _instance = object->AddComponent<UpdateFuncManager>();
+    StaticVariableCleanupManager::RegisterCleanupTarget(_instance.Get());
+  }
+  return _instance;
+}
+
+void UpdateFuncManager::Update() {
+  OnUpdateEvent();
+}
+
+void UpdateFuncManager::FixedUpdate() {
+  OnFixedUpdateEvent();
+}
+
+void UpdateFuncManager::LateUpdate() {
+  OnLateUpdateEvent();
+}
+
+void UpdateFuncManager::OnDestroy() {
+  StaticVariableCleanupManager::UnregisterCleanupTarget(this);
+}
+
+void UpdateFuncManager::CleanupStaticVariables() {
+  OnUpdateEvent.Clear();
+  OnFixedUpdateEvent.Clear();
+  OnLateUpdateEvent.Clear();
+  _instance = nullptr;
+}
+
+namespace {
+const auto kUpdateFuncManager = scenix::Register<UpdateFuncManager, scenix::Component>()
+                                    .Property<&UpdateFuncManager::GetInstance>("Instance")
+                                    .Field<&UpdateFuncManager::OnUpdateEvent>()
+                                    .Field<&UpdateFuncManager::OnFixedUpdateEvent>()
+                                    .Field<&UpdateFuncManager::OnLateUpdateEvent>()
+                                    .Method<&UpdateFuncManager::CleanupStaticVariables>()
+                                    .Method<&UpdateFuncManager::GetCleanupPriority>()
+                                    .Method<&UpdateFuncManager::GetCleanupTargetName>();
+}
+
+}  // namespace Wexel
