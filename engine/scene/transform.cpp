@@ -122,12 +122,16 @@ void Transform::SetParent(Ref<Transform> newParent, bool keepWorldPlacement) {
 }
 
 void Transform::Move(Transform* parent, Scene* scene, bool keepWorldPlacement) {
+  if (!keepWorldPlacement) {
+    Detach();
+    Attach(parent, scene);
+    return;
+  }
   const Vector3 position = GetPosition();
   const Quaternion rotation = GetRotation();
   const Vector3 scale = GetLossyScale();
   Detach();
   Attach(parent, scene);
-  if (!keepWorldPlacement) return;
   SetPosition(position);
   SetRotation(rotation);
   const Vector3 local = std::exchange(scale_, Vector3(1));
