@@ -110,7 +110,9 @@ void UtilityTool::GetDiffStrs(const std::vector<std::string>& l2, std::vector<st
   ol2 = std::move(parts);
 }
 
+// A script's nil arrives as a view of nothing.
 std::string UtilityTool::EncodeBase64(std::string_view code) {
+  if (code.data() == nullptr) throw scenix::NullReference("Base64 of an absent text");
   return Common::ToBase64(BytesOf(code));
 }
 
@@ -119,6 +121,7 @@ std::string UtilityTool::EncodeBase64ByBytes(const scenix::Bytes& bytes) {
 }
 
 std::optional<scenix::Bytes> UtilityTool::DecodeBase64(std::string_view code) {
+  if (code.data() == nullptr) return std::nullopt;
   return Common::FromBase64(code);
 }
 

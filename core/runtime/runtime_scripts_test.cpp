@@ -166,6 +166,7 @@ TEST_F(RuntimeScripts, UseTheHelpers) {
 
     local Tool = Base.UtilityTool
     assert(Tool.DecodeBase64(Tool.EncodeBase64("a\0b")) == "a\0b" and Tool.DecodeBase64("?") == nil)
+    assert(Tool.DecodeBase64(nil) == nil and not pcall(Tool.EncodeBase64, nil))
     local at, first, second = Tool.GetDiffStr("abXcd", "abYYcd")
     assert(at == 2 and first == "X" and second == "YY")
     assert(table.concat(Tool.GetDiffStrs({"aXb", "aYZb"}), ",") == "X,YZ")
