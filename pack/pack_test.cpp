@@ -173,8 +173,9 @@ TEST_F(PackTest, ShippedBundlesCanBeDisguised) {
   Add("bundles/luascript/bundle.json", "{}");
   Add("bundles/luascript/main.lua", "return 1");
   Add("bundles/ui/shop", "content");
-  Add("pack.json", R"({"protectionPhrase": "eighteen letters!!", "updatePhrase": "other",
-                       "abBaseOffset": 100, "abNameMod": 4, "worker": 3,
+  Add("resources/game_config.json", R"({"RESOURCE_PASS_PHRASE": "eighteen letters!!",
+                                        "UPDATE_CONFIG_PASS_PHRASE": "other"})");
+  Add("pack.json", R"({"abBaseOffset": 100, "abNameMod": 4, "worker": 3,
                        "storedNames": {"update.json": "u.dat", "ui/shop": "s1"}})");
   Run();
   const fs::path shipped = output_ / "package/AssetBundles/Android";
@@ -239,7 +240,7 @@ TEST_F(PackTest, SaysWhatIsWrongAndWhere) {
       {"pack.json", R"({"verson": 1})", "pack.json: unknown entry verson"},
       {"pack.json", R"({"version": "1"})", "pack.json: version"},
       {"bundles/a/bundle.json", "[]", "a/bundle.json: it is no JSON object"},
-      {"bundles/luascript", "x", "no phrase is set to encrypt luascript"},
+      {"bundles/luascript", "x", "no pass phrase to encrypt luascript"},
   };
   for (const auto& one : cases) {
     Add(one.file, one.text);

@@ -27,7 +27,7 @@ class Packer {
  public:
   Packer(const fs::path& source, const fs::path& output, const std::vector<std::string>& servers)
       : source_(source),
-        settings_(ReadSettings(source / "pack.json")),
+        settings_(ReadSettings(source)),
         version_(std::to_string(settings_.version)),
         servers_(servers),
         package_(output / "package"),
@@ -88,7 +88,7 @@ class Packer {
     PackedBundle packed = PackBundle(name, contents);
     std::string hash = Druv::Common::AlgorithmUtils::HashMD5(packed.bytes);
     if (IsProtected(name, settings_)) {
-      packed.bytes = Encrypt(packed.bytes, settings_.protectionPhrase, name);
+      packed.bytes = Encrypt(packed.bytes, settings_.resourcePhrase, name);
     }
     const std::string file = FileNameOf(name, settings_);
     const Value entry = ValueList{version_, hash, std::to_string(packed.bytes.size()),

@@ -15,12 +15,10 @@ const auto kSettings = Register<Settings>()
                            .Field<&Settings::onlyOnServer>()
                            .Field<&Settings::lists>()
                            .Field<&Settings::protectedEnds>()
-                           .Field<&Settings::protectionPhrase>()
                            .Field<&Settings::abBaseOffset>()
                            .Field<&Settings::abNameMod>()
                            .Field<&Settings::worker>()
-                           .Field<&Settings::storedNames>()
-                           .Field<&Settings::updatePhrase>();
+                           .Field<&Settings::storedNames>();
 
 }  // namespace
 
@@ -35,17 +33,23 @@ ValueMap ReadMap(const std::filesystem::path& file) {
   }
 }
 
-Settings ReadSettings(const std::filesystem::path& file) {
+Settings ReadSettings(const std::filesystem::path& source) {
   Settings settings;
-  if (!std::filesystem::exists(file)) return settings;
-  for (const auto& [name, value] : ReadMap(file)) {
-    const FieldInfo* field = ClassOf<Settings>().FindField(name);
-    if (field == nullptr) throw Error(file.string() + ": unknown entry " + name);
-    try {
-      field->Set(&settings, value);
-    } catch (const Error& error) {
-      throw Error(file.string() + ": " + name + ": " + error.what());
+  if (const auto file = source / "pack.json"; std::filesystem::exists(file)) {
+    for (const auto& [name, value] : ReadMap(file)) {
+      const FieldInfo* field = ClassOf<Settings>().FindField(name);
+      if (field == nullptr) throw Error(file.string() + ": unknown entry " + name);
+      try {
+        field->Set(&settings, value);
+      } catch (const Error& error) {
+        throw Error(file.string() + ": " + name + ": " + error.what());
+      }
     }
+  }
+  if (const auto file = source / "resources/game_config.json"; std::filesystem::exists(file)) {
+    const Value config(ReadMap(file));
+    settings.resourcePhrase = ToText(config["RESOURCE_PASS_PHRASE"]);
+    settings.updatePhrase = ToText(config["UPDATE_CONFIG_PASS_PHRASE"]);
   }
   return settings;
 }

@@ -9,7 +9,8 @@
 
 namespace scenix::pack {
 
-// How a source folder is packed: its "pack.json". What that leaves out has the default.
+// How a source folder is packed: its "pack.json". What that leaves out has the default. The pass
+// phrases are those that the client reads, in "resources/game_config.json".
 struct Settings {
   std::string platform = "Android";  // the folder of the bundles, and the name of their manifest
   int64_t version = 1;               // of the resources; the server has a folder for each
@@ -17,9 +18,8 @@ struct Settings {
   std::vector<std::string> onlyOnServer;  // beginnings of names of bundles that don't ship
   ValueMap lists;                         // further members of the file lists: "key2mark"
 
-  // Bundles whose names end so are encrypted, with a key made from the phrase.
-  std::vector<std::string> protectedEnds = {"luascript"};
-  std::string protectionPhrase;
+  std::vector<std::string> protectedEnds = {"luascript"};  // of names of bundles to encrypt
+  std::string resourcePhrase;                              // RESOURCE_PASS_PHRASE
 
   // How shipped bundles differ from those on the server; the client reads it as resource "bconfig".
   // With both of the first two, filler surrounds a bundle: abBaseOffset bytes and the length of its
@@ -29,14 +29,14 @@ struct Settings {
   int32_t worker = 0;
 
   // Other names under which files of the bundle folder ship; the client reads them as resource
-  // "garbleABPath". Update files that have one are encrypted, with a key made from the phrase.
+  // "garbleABPath". Update files that have one are encrypted.
   ValueMap storedNames;
-  std::string updatePhrase;
+  std::string updatePhrase;  // UPDATE_CONFIG_PASS_PHRASE
 };
 
 // A file that holds a JSON object. Throws Error with its path.
 ValueMap ReadMap(const std::filesystem::path& file);
 
-Settings ReadSettings(const std::filesystem::path& file);
+Settings ReadSettings(const std::filesystem::path& source);
 
 }  // namespace scenix::pack
