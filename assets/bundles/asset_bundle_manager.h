@@ -131,6 +131,14 @@ class AssetBundleManager : public scenix::Component, public IStaticCleanup {
   static int32_t GetABOffset(int32_t baseOffset, int32_t nameMod, const std::string& abName);
   static std::string GetStreamingBundleRoot();  // of shipped bundles; any thread
 
+  // How each kind of list loads a bundle.
+  static void LoadLocal(const List& hc, const std::string& name, const Record& record,
+                        bool isManifest, bool isEnc);
+  static void LoadShipped(const List& hc, const std::string& name, const Record& record,
+                          bool isManifest, bool isEnc);
+  static void LoadRemote(const List& hc, const std::string& name, const Record& record,
+                         bool isManifest, bool isEnc);
+
   static List GetHashRemote();
   static void SetHashRemote(
       const List& list);  // a plain list never replaces one of an older version
@@ -339,13 +347,6 @@ class AssetBundleManager : public scenix::Component, public IStaticCleanup {
   static void ReportRetry(const LoadedAssetBundle& la, const std::string& error,
                           const std::string& url, const List& source);
 
-  // How each kind of list loads a bundle.
-  static void LoadLocal(const List& hc, const std::string& name, const Record& record,
-                        bool isManifest, bool isEnc);
-  static void LoadShipped(const List& hc, const std::string& name, const Record& record,
-                          bool isManifest, bool isEnc);
-  static void LoadRemote(const List& hc, const std::string& name, const Record& record,
-                         bool isManifest, bool isEnc);
   static void LoadFile(const List& hc, const std::string& name, const Record& record,
                        uint64_t offset);
 

@@ -59,7 +59,7 @@ void ReportLoad(const std::string& name, bool isManifest, const std::string& par
        {"isLoadingAssetBundleManifest", isManifest},
        {"parent_ab_name", parent},
        {"role_level", scenix::Preferences::GetText("cur_role_level_" + role, "0")},
-       {"use_semark", SplitServerResVerMgr::UseSeMark()}});
+       {"use_semark", SplitServerResVerMgr::UseSeMark}});
 }
 
 }  // namespace

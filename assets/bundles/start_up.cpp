@@ -141,7 +141,7 @@ bool AssetBundleManager::TakeLocalUpdate(std::string& url, Names& hosts) {
   if (!fs::exists(path, ignored)) path = m_BaseInternalPath + UPDATE_CONFIG;
   Log::Info("local UpdateJsonUrl:" + path);
   try {
-    std::optional<std::string> json = SplitServerResVerMgr::GetLocalUpdateJson();
+    std::optional<std::string> json = SplitServerResVerMgr::LocalUpdateJson;
     if (!json) json = ReadLocalUpdate(path);
     if (!json || json->empty()) return true;
     const auto info = UpdateInfo::FromJson(*json);
@@ -201,9 +201,9 @@ void AssetBundleManager::TakeServerUpdate(const std::string& platform) {
 }
 
 void AssetBundleManager::ReadBuildParameters() {
-  m_workparam = LoadChannelCfg::TryGetResKeyInt("worker");
-  m_abBaseOffset = LoadChannelCfg::TryGetResKeyInt("abBaseOffset");
-  m_abNameMod = LoadChannelCfg::TryGetResKeyInt("abNameMod");
+  m_workparam = AssetLoadCfg::LoadChannelCfg::TryGetResKeyInt("worker");
+  m_abBaseOffset = AssetLoadCfg::LoadChannelCfg::TryGetResKeyInt("abBaseOffset");
+  m_abNameMod = AssetLoadCfg::LoadChannelCfg::TryGetResKeyInt("abNameMod");
   Log::Info("worker:{0}, baseoffset:{1}, namemod:{2}", m_workparam, m_abBaseOffset, m_abNameMod);
   Common::ABPathKey::Instance();  // looked for here, on the main thread; the worker uses it
   if (m_EncryptResourceWorker) m_EncryptResourceWorker->Close();

@@ -1,0 +1,368 @@
+#include "assets/versions/old_res_version_manager.h"
+
+#include <algorithm>
+#include <charconv>
+#include <exception>
+#include <filesystem>
+#include <functional>
+#include <utility>
+
+#include "assets/bundles/asset_bundle_manager.h"
+#include "assets/bundles/asset_loader.h"
+#include "assets/download/bg_download_file_mgr.h"
+#include "assets/versions/split_server_res_ver_mgr.h"
+#include "engine/base/log.h"
+#include "engine/base/text.h"
+#include "engine/device/preferences.h"
+#include "engine/frame/dispatcher.h"
+#include "engine/object/register.h"
+#include "engine/web/web_request.h"
+
+namespace Druv::Base {
+
+using scenix::Log;
+using scenix::Preferences;
+using scenix::Routine;
+namespace fs = std::filesystem;
+
+namespace {
+
+std::optional<int32_t> ToNumber(std::string_view text) {
+  int32_t number = 0;
+  const char* end = text.data() + text.size();
+  const auto read = std::from_chars(text.data(), end, number);
+  if (read.ec != std::errc() || read.ptr != end) return std::nullopt;
+  return number;
+}
+
+// The version of a saved list out of its file's name: the digits right behind the prefix.
+std::optional<int32_t> VersionOf(std::string_view name, std::string_view prefix) {
+  if (!name.starts_with(prefix) || !name.ends_with(".txt")) return std::nullopt;
+  name.remove_prefix(prefix.size());
+  return ToNumber(name.substr(0, name.find_first_not_of("0123456789")));
+}
+
+void StoreVersion(const char* key, int32_t version) {
+  Preferences::SetInt(key, version);
+  Preferences::Save();
+}
+
+}  // namespace
+
+int32_t OldResVersionManager::GetResVerByRemoteFileUrl(const std::string& url) {
+  if (url.empty()) return 0;
+  constexpr std::string_view kStart = "resource/";
+  for (size_t at = url.find(kStart); at != std::string::npos; at = url.find(kStart, at + 1)) {
+    const size_t first = at + kStart.size();
+    const size_t end = url.find_first_not_of("0123456789", first);
+    if (end == first || end == std::string::npos || url[end] != '/') continue;
+    const std::string digits = url.substr(first, end - first);
+    Log::Info("UseOldResVersion: GetResVer " + digits + " By RemoteFileUrl");
+    return ToNumber(digits).value_or(0);
+  }
+  Log::Info("UseOldResVersion: GetResVer error By RemoteFileUrl");
+  return 0;
+}
+
+std::vector<int32_t> OldResVersionManager::FindSavedVersions(const std::string& prefix) {
+  std::vector<int32_t> versions;
+  std::error_code ignored;
+  for (const auto& entry :
+       fs::directory_iterator(AssetBundleManager::GetHttpDownloadingPath(), ignored)) {
+    if (const auto version = VersionOf(entry.path().filename().string(), prefix)) {
+      versions.push_back(*version);
+    }
+  }
+  std::sort(versions.begin(), versions.end(), std::greater<>());
+  return versions;
+}
+
+void OldResVersionManager::UseOldResVersion(const std::string& tag, const Callback& callback) {
+  if (!isOpenOldResVersion) return;
+  openedCallback = callback;
+  scenix::Dispatcher::StartRoutine(UseOldResVersionByCoroutine(tag));
+}
+
+Routine OldResVersionManager::UseOldResVersionByCoroutine(std::string tag) {
+  if (!isOpenOldResVersion) co_return;
+  openTag = tag;
+  Log::Info("UseOldResVersion start:" + tag);
+  const Callback complete = &OldResVersionManager::OnOldResVersionComplete;
+  co_await InitLocalNewestHashRemoteVirtual(complete);
+}
+
+Routine OldResVersionManager::InitLocalNewestHashRemoteVirtual(Callback callback) {
+  std::string mark;
+  bool below = false;
+  currentOldResVersion = -1;
+  if (SplitServerResVerMgr::IsOpenSplitServerRes) {
+    currentOldResVersion = SplitServerResVerMgr::GetCurServerCanUseResVer(mark);
+    below = currentOldResVersion >= 1 && SplitServerResVerMgr::IsCanUseBelowStreamVer();
+  }
+  if (currentOldResVersion < 0) {
+    CheckMaxHashRemoteVirtualVersion();
+    co_await scenix::NextFrame();
+    ChooseVersion();
+  }
+  Log::Info(
+      "UseOldResVersion currentOldResVersion  streamingLocalFilesVer isCanUseBelowStreamVer "
+      "isCanUseBelowStreamVer: {0}  {1}  {2}",
+      currentOldResVersion, streamingLocalFilesVer, below);
+  if (currentOldResVersion >= 1 && (below || currentOldResVersion > streamingLocalFilesVer)) {
+    ReadSavedList(mark);
+  }
+  if (currentOldResVersion == 0 || !hashRemoteVirtual) {
+    co_await GetHashRemoteVirtualOfStreamingAssets();
+    currentOldResVersion = streamingLocalFilesVer;
+    Log::Info("UseOldResVersion from straming: {0}, useSeMark: {1}", currentOldResVersion, mark);
+    hashRemoteVirtual = hashStreamingAssets;
+    isUseStreamingAssets = hashRemoteVirtual != nullptr;
+  }
+  if (hashRemoteVirtual) {
+    Log::Info("UseOldResVersion: {0}, useSeMark: {1}", currentOldResVersion, mark);
+    hashRemoteVirtual->name = "hashRemoteVirtual";
+    hashRemoteVirtual->loadFunc = &OldResVersionManager::Load;
+    hashRemoteVirtual->pathFunc = &OldResVersionManager::PathOf;
+  }
+  if (callback) callback();
+}
+
+void OldResVersionManager::ChooseVersion() {
+  currentOldResVersion = Preferences::GetInt("MaxHashRemoteVirtualVersion");
+  if (isLocalUpdateJson) {
+    Log::Info("UseOldResVersion isLocalUpdateJson true currentOldResVersion: {0}",
+              currentOldResVersion);
+    return;
+  }
+  const int32_t preload = Preferences::GetInt("PreloadVirtualVersion");
+  const bool isPreloaded = preload >= 1 && remoteFilesUrlVer >= preload;
+  if (isPreloaded) {
+    currentOldResVersion = preload;
+    Preferences::SetInt("MaxHashRemoteVirtualVersion", preload);
+    Preferences::SetInt("PreloadVirtualVersion", 0);
+  }
+  Log::Info(
+      "UseOldResVersion preloadVirtualVersion > 0 && remoteFilesUrlVer >= "
+      "preloadVirtualVersion {0} currentOldResVersion: {1}",
+      isPreloaded ? "true" : "false", currentOldResVersion);
+}
+
+void OldResVersionManager::ReadSavedList(const std::string& mark) {
+  const std::string path =
+      SplitServerResVerMgr::GetHashRemoteVirtualFilePath(currentOldResVersion, mark);
+  const auto text = AssetBundleManager::ReadLocalFile(path);
+  if (!text) {
+    Log::Info("UseOldResVersion {0} is null, cachingPath is not exist", path);
+    return;
+  }
+  hashRemoteVirtual = hashCheck::Parse(*text, "", "");
+  Log::Info("UseOldResVersion  启用本地模拟hashRemote的路径 " + path);
+  if (hashRemoteVirtual || !isEnableSafetySaveHash || mark.empty()) return;
+  Log::Info("UseOldResVersion Parse失败，文件损坏，删除 cachingPath:{0} useSeMark:{1} ver:{2}",
+            path, mark, currentOldResVersion);
+  std::error_code error;
+  fs::remove(path, error);
+  if (error) Log::Error("can't delete {0}: {1}", path, error.message());
+  SplitServerResVerMgr::UseSeMark = SplitServerResVerMgr::BaseSeMark;
+}
+
+Routine OldResVersionManager::GetHashRemoteVirtualOfStreamingAssets() {
+  const std::string url = BaseLoader::GetStreamingAssetsFullPath("files2.txt");
+  const auto request = scenix::WebRequest::Send({.url = url, .timeoutSeconds = 5});
+  co_await request;
+  if (request->GetResult() != scenix::WebResult::Success) {
+    Log::Info("UseOldResVersion hashStreaming2Assets error:" + request->GetError().value_or(""));
+    co_return;
+  }
+  const List list = hashCheck::Parse(request->GetText(), AssetBundleManager::res_key,
+                                     AssetBundleManager::ch_res_key);
+  Log::Info("UseOldResVersion hashStreaming2Assets GetStreamingAssetsPath:" + url);
+  if (!list) co_return;
+  const List shipped = AssetBundleManager::hashStreamingAssets;
+  for (const std::string& name : list->GetListKeys()) {
+    const bool isShipped = shipped && shipped->Contains(name);
+    const auto type = isShipped ? FILE_PATH_TYPE::STREAMING_ASSETS : FILE_PATH_TYPE::REMOTE;
+    const auto entry = list->GetListKeyContent(name);
+    entry->resize(6);
+    (*entry)[5] = scenix::ToText(static_cast<int32_t>(type));
+  }
+  hashStreamingAssets = list;
+}
+
+void OldResVersionManager::OnOldResVersionComplete() {
+  scenix::ValueMap values{{"tag", openTag}};
+  std::string needed;
+  int32_t limit = 0;
+  bool failed = true;
+  if (!hashRemoteVirtual) {
+    Log::Info("UseOldResVersion 无法开启使用老版本：本地无完整老版本hash，或者 apk不是整包");
+  } else if (OldResVersionNeedUpdate(needed, limit)) {
+    needForceUpdate = true;
+    const int32_t pending = (diffListTotalSize + (1 << 20) - 1) >> 20;
+    Log::Info(
+        "UseOldResVersion 开启使用老版本失败:需要强制更新的版本信息:{0},当前的版本:{1},"
+        "需要强制更新的大小阈值(小于该值):{2}MB,当前差异文件大小:{3}MB",
+        needed, currentOldResVersion, limit, pending);
+    values.Set("tag", "OldResVersionNeedUpdate");
+    values.Set("needUpdateDiffSize", pending);
+    values.Set("nowDiffSize", limit);
+  } else {
+    failed = false;
+    hashRemoteVirtual->name = "hashRemoteVirtual_" + scenix::ToText(currentOldResVersion);
+    IS_OLD_RES_VERSION = true;
+    AssetBundleManager::SetHashRemote(hashRemoteVirtual);
+    Log::Info(
+        "UseOldResVersion 开启使用老版本：资源加载时使用老版本的hashCheck: IS_OLD_RES_VERSION:{0}",
+        IS_OLD_RES_VERSION);
+  }
+  values.Set("open_failed", failed);
+  values.Set("isUseStreamingAssets", isUseStreamingAssets);
+  values.Set("OldResVersion", isUseStreamingAssets ? streamingLocalFilesVer : currentOldResVersion);
+  values.Set("isWholepackage", isWholepackage);
+  AssetBundleManager::TrackEvent("use_old_res_version", std::move(values));
+  const Callback opened = openedCallback;
+  if (opened) opened();
+}
+
+bool OldResVersionManager::OldResVersionNeedUpdate(std::string& resVerUpdate,
+                                                   int32_t& resVerUpdateSize) {
+  resVerUpdate = Preferences::GetText("oldVerRes_need_update");
+  resVerUpdateSize = 0;
+  if (currentOldResVersion <= 0 || diffListTotalSize <= 0) return false;
+  for (const std::string& part : scenix::Split(resVerUpdate, ',')) {
+    const auto pieces = scenix::Split(part, ':');
+    if (pieces.size() < 2 || ToNumber(pieces[0]) != currentOldResVersion) continue;
+    const auto size = ToNumber(pieces[1]);
+    if (!size) continue;
+    resVerUpdateSize = *size;
+    return int64_t{*size} << 20 >= diffListTotalSize;
+  }
+  return false;
+}
+
+void OldResVersionManager::CheckMaxHashRemoteVirtualVersion() {
+  if (remoteFilesUrlVer < 1) {
+    Log::Info("UseOldResVersion CheckMaxHashRemoteVirtualVersion remoteFilesUrlVer <= 0!!!!!!");
+    return;
+  }
+  for (const int32_t version : FindSavedVersions("hashRemoteVirtualFile")) {
+    if (!isLocalUpdateJson && version > remoteFilesUrlVer) continue;
+    StoreVersion("MaxHashRemoteVirtualVersion", version);
+    Log::Info(
+        "UseOldResVersion CheckMaxHashRemoteVirtualVersion {0}MaxHashRemoteVirtualVersion = "
+        "{1}!!!!!!",
+        isLocalUpdateJson ? "isLocalUpdateJson " : "", version);
+    return;
+  }
+}
+
+void OldResVersionManager::SetRemoteFilesUrl(const std::string& filesUrl,
+                                             bool isUseLocalUpdateJson) {
+  remoteFilesUrlVer = GetResVerByRemoteFileUrl(filesUrl);
+  isLocalUpdateJson = isUseLocalUpdateJson;
+}
+
+OldResVersionManager::FILE_PATH_TYPE OldResVersionManager::GetFilePathType(
+    const List& hc, const std::string& assetBundleName) {
+  const auto entry =
+      hc ? hc->GetListKeyContent(AssetBundleManager::GetEncryAssetBundleName(assetBundleName))
+         : nullptr;
+  const int32_t type = entry && entry->size() >= 6 ? ToNumber((*entry)[5]).value_or(0) : 0;
+  return static_cast<FILE_PATH_TYPE>(type);
+}
+
+std::string OldResVersionManager::PathOf(const std::string& name) {
+  const std::string stored = AssetBundleManager::GetEncryAssetBundleName(name);
+  std::string path;
+  switch (GetFilePathType(hashRemoteVirtual, name)) {
+    case FILE_PATH_TYPE::STREAMING_ASSETS:
+      AssetBundleManager::GetMixedRealABPath(BaseLoader::GetStreamingAssetsExtern() + stored, path);
+      return path;
+    case FILE_PATH_TYPE::PERSISTENT:
+      return AssetBundleManager::GetBaseDownloadingPath() + stored;
+    case FILE_PATH_TYPE::NEW_CACHING:
+      return BgDownloadFileMgr::GetNewCachingDataPath(stored);
+    case FILE_PATH_TYPE::REMOTE:
+      return AssetBundleManager::GetResUrlOffset(stored);
+    case FILE_PATH_TYPE::INVALID:
+      Log::Info("UseOldResVersion: {0} filePathType is 0", name);
+      return {};
+  }
+  return {};
+}
+
+void OldResVersionManager::Load(const List& list, const std::string& name,
+                                const std::shared_ptr<LoadedAssetBundle>& record, bool isManifest,
+                                bool isEnc) {
+  switch (GetFilePathType(list, name)) {
+    case FILE_PATH_TYPE::STREAMING_ASSETS:
+      return AssetBundleManager::LoadShipped(list, name, record, isManifest, isEnc);
+    case FILE_PATH_TYPE::PERSISTENT:
+    case FILE_PATH_TYPE::NEW_CACHING:
+      return AssetBundleManager::LoadLocal(list, name, record, isManifest, isEnc);
+    case FILE_PATH_TYPE::REMOTE:
+      return AssetBundleManager::LoadRemote(list, name, record, isManifest, isEnc);
+    case FILE_PATH_TYPE::INVALID:
+      Log::Info("UseOldResVersion: {0} filePathType is 0", name);
+  }
+}
+
+void OldResVersionManager::SetWholepackage(bool value, int32_t localFilesVer) {
+  // The first thing that the updater does here; from now on there is something to clean up.
+  static const auto target = std::make_shared<OldResVersionManager>();
+  StaticVariableCleanupManager::RegisterCleanupTarget(target);
+  isWholepackage = value;
+  streamingLocalFilesVer = localFilesVer;
+  Log::Info("UseOldResVersion SetWholepackage：{0}", value);
+}
+void OldResVersionManager::SetIsOpenOldResVersion(bool value) {
+  isOpenOldResVersion = value;
+  Log::Info("UseOldResVersion SetIsOpenOldResVersion：{0}", value);
+}
+void OldResVersionManager::SetIsSaveHashRemoteVirtual(bool value) {
+  isSaveHashRemoteVirtual = value;
+  Log::Info("UseOldResVersion SetIsSaveHashRemoteVirtual：{0}", value);
+}
+void OldResVersionManager::SetIsEnableSafetySaveHash(bool value) {
+  isEnableSafetySaveHash = value;
+  Log::Info("OldResVersionManger isEnableSafetySaveHash：{0}", value);
+}
+
+void OldResVersionManager::CleanupStaticVariables() {
+  IS_OLD_RES_VERSION = isWholepackage = isOpenOldResVersion = isUseStreamingAssets = false;
+  isLocalUpdateJson = needForceUpdate = false;
+  OPEN_CONDITIONS__UPDATE_RES_SIZE = 5242880;
+  currentOldResVersion = streamingLocalFilesVer = remoteFilesUrlVer = diffListTotalSize = 0;
+  hashStreamingAssets = hashRemoteVirtual = nullptr;
+  openedCallback = nullptr;
+  openTag.clear();
+}
+
+namespace {
+using M = OldResVersionManager;
+using enum M::FILE_PATH_TYPE;
+const bool kTypes = scenix::RegisterEnum<M::FILE_PATH_TYPE, INVALID, STREAMING_ASSETS, PERSISTENT,
+                                         NEW_CACHING, REMOTE>();
+const auto kManager = scenix::Register<M>()
+                          .Method<&M::UseOldResVersion>()
+                          .Method<&M::OnOldResVersionComplete>()
+                          .Method<&M::OldResVersionNeedUpdate>()
+                          .Method<&M::GetOldResVersion>()
+                          .Method<&M::CheckMaxHashRemoteVirtualVersion>()
+                          .Method<&M::SetRemoteFilesUrl>()
+                          .Method<&M::GetResVerByRemoteFileUrl>()
+                          .Method<&M::GetFilePathType>()
+                          .Method<&M::SetWholepackage>()
+                          .Method<&M::SetIsOpenOldResVersion>()
+                          .Method<&M::SetIsSaveHashRemoteVirtual>()
+                          .Method<&M::SetIsEnableSafetySaveHash>()
+                          .Field<&M::IS_OLD_RES_VERSION>()
+                          .Field<&M::currentOldResVersion>()
+                          .Field<&M::streamingLocalFilesVer>()
+                          .Field<&M::remoteFilesUrlVer>()
+                          .Field<&M::diffListTotalSize>()
+                          .Field<&M::needForceUpdate>()
+                          .Field<&M::hashRemoteVirtual>();
+}  // namespace
+
+}  // namespace Druv::Base
