@@ -134,8 +134,8 @@ std::optional<scenix::Bytes> PackStore::Load(uint64_t nameHash) {
   if (!holder->IsCompressed() || chunk.content.size() == chunk.size) {
     return scenix::Bytes(chunk.content.begin(), chunk.content.end());
   }
-  constexpr uint32_t kLargestScript = 64 << 20;
-  scenix::Bytes content(std::min(chunk.size, kLargestScript));
+  // LZ4 makes nothing smaller than a 255th: a damaged size must not claim the memory.
+  scenix::Bytes content(std::min<uint64_t>(chunk.size, chunk.content.size() * 255));
   const int got = LZ4_decompress_safe(
       reinterpret_cast<const char*>(chunk.content.data()), reinterpret_cast<char*>(content.data()),
       static_cast<int>(chunk.content.size()), static_cast<int>(content.size()));

@@ -1,0 +1,129 @@
+#include <memory>
+#include <optional>
+#include <string>
+
+#include <gmock/gmock.h>
+
+#include "assets/bundles/asset_loader.h"
+#include "assets/bundles/test_game.h"
+#include "core/config/res_key.h"
+#include "engine/asset/asset.h"
+#include "engine/base/file.h"
+#include "engine/device/input.h"
+#include "engine/device/preferences.h"
+#include "engine/scene/scene_object.h"
+#include "luahost/lua_behaviour.h"
+#include "luahost/lua_environment.h"
+#include "luahost/lua_manager.h"
+#include "luahost/lua_vfs.h"
+#include "luahost/main_loop.h"
+
+namespace Druv::Script {
+namespace {
+
+using Base::TestGame;
+using scenix::SceneObject;
+
+constexpr char kInit[] = R"(
+  state = require "state"
+  function Update() state.frames = state.frames + 1 end
+  function ClickBackBtn(isSecond) state.back = state.back .. (isSecond and "2" or "1") end
+)";
+
+// The client's start scene around a small game.
+class ScriptStart : public testing::Test {
+ protected:
+  void Start() {
+    SceneObject::Create("MainLoop")->AddComponent<MainLoop>();
+    SceneObject::Create("LuaEnvironment")->AddComponent<LuaEnvironment>();
+    SceneObject::Create("LuaManager")->AddComponent<LuaManager>();
+    ASSERT_TRUE(game.Start());
+    ASSERT_TRUE(TestGame::RunUntil([] {
+      return LuaEnvironment::GetIfMade() != nullptr && Eval("return state and state.frames > 2");
+    }));
+  }
+  void Restart() {
+    game.Stop();
+    LuaEnvironment::Reset();
+    Start();
+  }
+  void TearDown() override {
+    game.Stop();
+    LuaEnvironment::Reset();
+  }
+  static bool Eval(const std::string& chunk) {
+    const auto answer = LuaEnvironment::LuaEnv()->Run(chunk);
+    return !answer.empty() && answer[0].As<bool>() != nullptr && *answer[0].As<bool>();
+  }
+
+  TestGame game{{{"resources/game_config.json", R"({"RESOURCE_PASS_PHRASE": "test"})"},
+                 {"bundles/luascript/bundle.json", "{}"},
+                 {"bundles/luascript/init.lua", kInit},
+                 {"bundles/luascript/state.lua", "return {frames = 0, back = ''}"}}};
+};
+
+TEST_F(ScriptStart, ScriptsAreDrivenAndHearTheBackKey) {
+  Start();
+  for (const char* heard : {"1", "12"}) {
+    scenix::Input::PressKey(scenix::Input::kBackKey);
+    EXPECT_TRUE(TestGame::RunUntil(
+        [&] { return Eval(std::string("return state.back == '") + heard + "'"); }, 5));
+    scenix::Input::ReleaseKey(scenix::Input::kBackKey);
+    const bool isUp = TestGame::RunUntil(
+        [] { return !scenix::Input::IsKeyHeld(scenix::Input::kBackKey); }, 5);
+    EXPECT_TRUE(isUp);
+  }
+}
+
+// The first start compiles the scripts, the second runs from what the first kept, and one that
+// finds that damaged starts from the script bundle again.
+TEST_F(ScriptStart, CompiledScriptsServeLaterStartsUntilTheyAreDamaged) {
+  scenix::Preferences::SetInt("sw_bytecode_loader", 1);
+  Start();
+  EXPECT_FALSE(LuaManager::Instance->IsCoreScriptLoadFromVFS());
+  const auto protocols = scenix::Create<Common::ResKey>();
+  protocols->SetName("exec_pb_0");
+  protocols->keys = {{"item_pb_bin", {1, 2, 3}}};
+  LuaManager::Instance->AddRKLoader(protocols);
+  EXPECT_TRUE(Eval("return #__ESSENTIAL_PB.item_pb == 3"));
+  const std::string scripts = LuaManager::LuaScriptAssetBundleNameWithSeason() + ".zip";
+  ASSERT_TRUE(TestGame::RunUntil([&] {
+    return LuaManager::HasByteCodeCache(scripts) &&
+           LuaManager::HasByteCodeCache(LuaManager::PBAssetBundleNameWithSeason());
+  }));
+
+  Restart();
+  EXPECT_TRUE(LuaManager::Instance->IsCoreScriptLoadFromVFS());
+
+  const std::string pack =
+      ::LuaVFS::LuaVFS::Root() + LuaManager::GetCacheRawName(scripts) + ".luapack";
+  scenix::WriteFileAtomic(pack, "cut off");
+  Restart();
+  EXPECT_FALSE(LuaManager::Instance->IsCoreScriptLoadFromVFS());
+}
+
+TEST_F(ScriptStart, ObjectsHaveScriptsOfTheirOwn) {
+  Start();
+  constexpr std::string_view kDoor = R"(
+    local Door = {}
+    function Door:New() return setmetatable({}, {__index = self}) end
+    function Door:Awake(arguments) self.object = arguments end
+    function Door:Open(names) log = "open" end
+    function Door:Start() log = log .. " start" end
+    function Door:OnDestroy() log = log .. " end" end
+    return Door)";
+  const scenix::Ref<scenix::TextAsset> text = scenix::Create<scenix::TextAsset>(
+      "door", scenix::Bytes(kDoor.begin(), kDoor.end()));
+  const auto object = SceneObject::Create("door");
+  object->SetActive(false);
+  const auto behaviour = object->AddComponent<LuaBehaviour>();
+  behaviour->luaScript = text;
+  behaviour->luaInitFncName = "Open";
+  object->SetActive(true);
+  EXPECT_TRUE(TestGame::RunUntil([] { return Eval("return log == 'open start'"); }, 5));
+  scenix::Destroy(object);
+  EXPECT_TRUE(TestGame::RunUntil([] { return Eval("return log == 'open start end'"); }, 5));
+}
+
+}  // namespace
+}  // namespace Druv::Script
