@@ -1,0 +1,138 @@
+
+#include <optional>
+#include <unordered_map>
+#include <utility>
+#include <chrono>
+#include <cstdint>
+#include <filesystem>
+#include <lua.hpp>
+#include <memory>
+#include <string>
+#include <thread>
+#include <vector>
+
+#include <fmt/core.h>
+
+#include "benchmark/compare.h"
+#include "engine/device/device.h"
+#include "engine/lua/lua_env.h"
+#include "luahost/base_object.h"
+#include "luahost/lua_vfs.h"
+#include "luahost/object_manager.h"
+#include "luahost/pack_store.h"
+#include "luahost/script_compiler.h"
+
+namespace Druv::Script {
+namespace {
+
+namespace bench = scenix::bench;
+namespace fs = std::filesystem;
+
+constexpr int kObjects = 10'000;
+constexpr int kScripts = 5'000;
+
+// Script objects with an update function each, and the same functions for plain calls.
+struct Crowd {
+  Crowd() {
+    const scenix::LuaFunction make =
+        env.Load("local n = 0; return function(delta) n = n + delta end");
+    for (int i = 0; i < kObjects; ++i) {
+      const auto update = make.Call<scenix::LuaFunction>();
+      objects.push_back(std::make_shared<BaseObject>());
+      objects.back()->SetUpdateTimer(update.To<void(float)>());
+      scenix::LuaTable globals = env.GetGlobals();
+      globals.Set("update", update);
+      lua_getglobal(env.GetState(), "update");
+      references.push_back(luaL_ref(env.GetState(), LUA_REGISTRYINDEX));
+    }
+  }
+  void CallAll() {
+    lua_State* const state = env.GetState();
+    for (const int reference : references) {
+      lua_rawgeti(state, LUA_REGISTRYINDEX, reference);
+      lua_pushnumber(state, 0.5);
+      if (lua_pcall(state, 1, 0, 0) != 0) lua_pop(state, 1);
+    }
+  }
+
+  scenix::LuaEnv env;
+  ObjectManager manager;
+  std::vector<std::shared_ptr<BaseObject>> objects;
+  std::vector<int> references;
+};
+
+const bench::Row kFrame{"a frame of 10,000 script objects", "protected calls of their functions",
+                        1.3, [] {
+                          auto crowd = std::make_shared<Crowd>();
+                          return bench::Pair{[crowd] { crowd->manager.Update(0.5f); },
+                                             [crowd] { crowd->CallAll(); }};
+                        }};
+
+std::string SourceOf(int number) {
+  std::string text = "local M = {}\n";
+  for (int i = 0; i < 20; ++i) {
+    text += fmt::format(
+        "function M.Step{0}(unit, target)\n"
+        "  if unit.power > {1} and target ~= nil then\n"
+        "    target.health = math.max(0, target.health - unit.power * {0})\n"
+        "    return target.health == 0, unit.name .. ' hits ' .. target.name\n"
+        "  end\n"
+        "end\n",
+        i, number);
+  }
+  return text + "return M\n";
+}
+
+// The scripts of a game, in memory as source and as the pack that an earlier start compiled.
+struct Scripts {
+  Scripts() {
+    scenix::Device::SetFolders(folder, folder / "package");
+    fs::create_directories(::LuaVFS::LuaVFS::Root());
+    CompileInfo job{"bench", {}};
+    for (int i = 0; i < kScripts; ++i) {
+      const std::string text = SourceOf(i);
+      job.files.emplace_back("m" + std::to_string(i), scenix::Bytes(text.begin(), text.end()));
+      sources[job.files.back().first] = job.files.back().second;
+    }
+    ScriptCompiler compiler;
+    compiler.Start();
+    compiler.Queue(std::move(job));
+    while (compiler.TakeFinished().empty()) {
+      std::this_thread::sleep_for(std::chrono::milliseconds(1));
+    }
+  }
+  ~Scripts() {
+    std::error_code ignored;
+    fs::remove_all(folder, ignored);
+  }
+  static void RequireAll(const scenix::LuaEnv::Loader& loader) {
+    scenix::LuaEnv env;
+    env.AddLoader(loader);
+    for (int i = 0; i < kScripts; ++i) env.Require("m" + std::to_string(i));
+  }
+
+  const fs::path folder = fs::temp_directory_path() / fmt::format("script-bench-{}", getpid());
+  std::unordered_map<std::string, scenix::Bytes> sources;
+};
+
+const bench::Row kStart{
+    "a start with 5,000 scripts from the byte-code cache", "the same from source", 0.7, [] {
+      auto scripts = std::make_shared<Scripts>();
+      return bench::Pair{
+          [scripts] {
+            using ::LuaVFS::LuaVFS;
+            using ::LuaVFS::PackStore;
+            PackStore::Map(LuaVFS::Root() + "bench.luapack", 1);
+            Scripts::RequireAll(
+                [](std::string& module) { return PackStore::Load(LuaVFS::Fnv1a64(module)); });
+            PackStore::Unmap(1);
+          },
+          [scripts] {
+            Scripts::RequireAll([&](std::string& module) -> std::optional<scenix::Bytes> {
+              return scripts->sources.at(module);
+            });
+          }};
+    }};
+
+}  // namespace
+}  // namespace Druv::Script
