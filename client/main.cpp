@@ -6,6 +6,7 @@
 #include <string_view>
 
 #include "client/options.h"
+#include "core/logging/log_debug.h"
 #include "engine/asset/asset.h"
 #include "engine/asset/byte_source.h"
 #include "engine/base/error.h"
@@ -28,6 +29,7 @@ int main(int count, char** arguments) {
     }
     scenix::FrameLoop::Run(options.frames);
     scenix::FrameLoop::Reset();
+    Druv::Base::LogDebug::Instance()->Destroy();  // the last lines reach the disk
     return 0;
   } catch (const std::exception& error) {
     std::fprintf(stderr, "%s\n", error.what());

@@ -45,13 +45,19 @@ struct Crowd {
       lua_getglobal(env.GetState(), "update");
       references.push_back(luaL_ref(env.GetState(), LUA_REGISTRYINDEX));
     }
+    lua_getglobal(env.GetState(), "debug");
+    lua_getfield(env.GetState(), -1, "traceback");
+    traceback = luaL_ref(env.GetState(), LUA_REGISTRYINDEX);
+    lua_settop(env.GetState(), 0);
   }
   void CallAll() {
     lua_State* const state = env.GetState();
     for (const int reference : references) {
+      lua_rawgeti(state, LUA_REGISTRYINDEX, traceback);
       lua_rawgeti(state, LUA_REGISTRYINDEX, reference);
       lua_pushnumber(state, 0.5);
-      if (lua_pcall(state, 1, 0, 0) != 0) lua_pop(state, 1);
+      lua_pcall(state, 1, 0, -3);
+      lua_settop(state, 0);
     }
   }
 
@@ -59,6 +65,7 @@ struct Crowd {
   ObjectManager manager;
   std::vector<std::shared_ptr<BaseObject>> objects;
   std::vector<int> references;
+  int traceback = 0;
 };
 
 const bench::Row kFrame{"a frame of 10,000 script objects", "protected calls of their functions",

@@ -1,6 +1,7 @@
 #include "core/config/config.h"
 
 #include <exception>
+#include <mutex>
 
 #include <fmt/core.h>
 
@@ -14,6 +15,8 @@ using scenix::Value;
 using scenix::ValueMap;
 
 namespace {
+
+std::mutex userDataLock;
 
 // A setting that can't be read or stored is logged, and never ends its reader.
 template <class Work>
@@ -30,6 +33,7 @@ void Guarded(std::string_view operation, const Work& work) {
 bool Config::IsTrue(std::string_view key, bool defaultValue) {
   bool isTrue = defaultValue;
   Guarded("IsTrue", [&] {
+    std::lock_guard lock(userDataLock);
     const Value* value = userData->Find(key);
     if (value == nullptr) return;
     const std::string text = scenix::ToLower(scenix::Trim(ToText(*value)));
@@ -40,18 +44,23 @@ bool Config::IsTrue(std::string_view key, bool defaultValue) {
 
 Value Config::GetConfigValue(std::string_view key, const Value& defaultValue) {
   if (key.empty()) return {};
+  std::lock_guard lock(userDataLock);
   const Value* value = userData->Find(key);
   return value == nullptr || value->IsNone() ? defaultValue : *value;
 }
 
 void Config::SetConfig(std::string_view key, const Value& value) {
   if (key.empty()) return;
-  Guarded("SetConfig", [&] { userData->Set(key, value); });
+  Guarded("SetConfig", [&] {
+    std::lock_guard lock(userDataLock);
+    userData->Set(key, value);
+  });
 }
 
 void Config::AddConfigs(const std::shared_ptr<ValueMap>& configs) {
   if (!configs) return;
   Guarded("AddConfigs", [&] {
+    std::lock_guard lock(userDataLock);
     for (const auto& [key, value] : *configs) {
       if (!userData->Contains(key)) userData->Set(key, value);
     }

@@ -112,7 +112,9 @@ void Log::WriteLine(LogLevel level, std::string_view text, std::string_view stac
   }
   if (terminal.load(std::memory_order_relaxed)) {
     // One call, so that lines of several threads don't mix.
-    const std::string line = fmt::format("{}: {}\n{}", ToText(level), text, stack);
+    const bool endsLine = stack.empty() || stack.ends_with('\n');
+    const std::string line =
+        fmt::format("{}: {}\n{}{}", ToText(level), text, stack, endsLine ? "" : "\n");
     std::fwrite(line.data(), 1, line.size(), level == LogLevel::Log ? stdout : stderr);
   }
   const LogListeners::List* listeners = Listeners().current_.load(std::memory_order_acquire);
