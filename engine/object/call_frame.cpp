@@ -65,20 +65,23 @@ Value CallWithValues(std::string_view name, const FunctionType& type, Invoker in
     ++input;
   }
 
-  ValueList results;
+  const void* result = nullptr;
   if (type.result == nullptr) {
     invoke(object, frame.Slots(), nullptr);
+    if (!type.hasOutputs) return {};
   } else {
     void* memory = frame.Place(*type.result);
-    const void* result = invoke(object, frame.Slots(), memory);
+    result = invoke(object, frame.Slots(), memory);
     if (result == memory) frame.Keep();
-    results.push_back(type.result->toValue(result));
+    if (!type.hasOutputs) return type.result->toValue(result);
   }
+
+  ValueList results;
+  if (result != nullptr) results.push_back(type.result->toValue(result));
   for (size_t i = 0; i < type.parameters.size(); ++i) {
     const Parameter& parameter = type.parameters[i];
     if (parameter.way != Parameter::Way::In) results.push_back(parameter.type->toValue(frame[i]));
   }
-  if (results.empty()) return {};
   return results.size() == 1 ? std::move(results.front()) : Value(std::move(results));
 }
 

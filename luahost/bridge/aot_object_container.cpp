@@ -133,10 +133,6 @@ scenix::Value AotObjectContainer::GetOrMakeDelegate(std::string_view id, const V
   return made;
 }
 
-const scenix::Value* AotObjectContainer::FindDelegate(std::string_view id, const Value& target) {
-  return target.IsNone() ? _delegates->Find(id) : _tupleDelegates->Find({id, target});
-}
-
 void AotObjectContainer::KeepDelegate(std::string_view id, const Value& target, Value callable) {
   if (target.IsNone())
     _delegates->Set(id, std::move(callable));

@@ -117,7 +117,9 @@ class AotObjectContainer {
   static typename D::Result Call(std::string_view id, const Value& obj, const A&... params);
   static Value MakeDelegate(std::string_view id, const Value& target);
   static Value GetOrMakeDelegate(std::string_view id, const Value& target);
-  static const Value* FindDelegate(std::string_view id, const Value& target);
+  static const Value* FindDelegate(std::string_view id, const Value& target) {
+    return target.IsNone() ? _delegates->Find(id) : _tupleDelegates->Find({id, target});
+  }
   static void KeepDelegate(std::string_view id, const Value& target, Value callable);
 
   static inline const auto _objects = std::make_shared<scenix::ValueMap>();

@@ -32,12 +32,6 @@ std::string CallableName(const TypeInfo& type) {
 
 }  // namespace
 
-const std::shared_ptr<const scenix::AnyDelegate>& CallableIn(const Value& value) {
-  const auto* callable = value.As<std::shared_ptr<const scenix::AnyDelegate>>();
-  if (callable == nullptr) scenix::ThrowWrongValue("function", value);
-  return *callable;
-}
-
 std::string TypeNameOf(const Value& value) {
   switch (value.GetKind()) {
     case Value::Kind::Object: {

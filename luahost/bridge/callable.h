@@ -40,7 +40,11 @@ std::string KindName(bool isFunc, size_t arguments);
 std::string TypeNameOf(const scenix::Value& value);
 
 // The callable in a value. Throws Error when there is none.
-const std::shared_ptr<const scenix::AnyDelegate>& CallableIn(const scenix::Value& value);
+inline const std::shared_ptr<const scenix::AnyDelegate>& CallableIn(const scenix::Value& value) {
+  const auto* callable = value.As<std::shared_ptr<const scenix::AnyDelegate>>();
+  if (callable == nullptr) scenix::ThrowWrongValue("function", value);
+  return *callable;
+}
 
 template <class D>
 bool IsOfKind(const scenix::Value& value) {

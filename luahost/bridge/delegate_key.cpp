@@ -13,7 +13,8 @@ using scenix::Value;
 namespace {
 
 // The object behind a value, null for a plain value.
-const void* IdentityOf(const Value& value) noexcept {
+inline const void* IdentityOf(const Value& value) noexcept {
+  if (const auto* shared = value.As<scenix::SharedObject>()) return shared->object.get();
   switch (value.GetKind()) {
     case Value::Kind::Bytes:
       return value.AsBytes();
@@ -23,8 +24,6 @@ const void* IdentityOf(const Value& value) noexcept {
       return value.AsMap();
     case Value::Kind::Object:
       return value.As<scenix::Ref<scenix::Object>>()->Token();
-    case Value::Kind::Shared:
-      return value.As<scenix::SharedObject>()->object.get();
     default:
       return nullptr;
   }
@@ -40,7 +39,7 @@ bool IsSameTarget(const Value& a, const Value& b) noexcept {
 
 size_t HashTarget(const Value& target) noexcept {
   if (const void* identity = IdentityOf(target)) {
-    return static_cast<size_t>(reinterpret_cast<uintptr_t>(identity) * 0x9E3779B97F4A7C15u);
+    return reinterpret_cast<uintptr_t>(identity);
   }
   if (const std::string* text = target.AsText()) return std::hash<std::string>()(*text);
   return static_cast<size_t>(target.ToInt());

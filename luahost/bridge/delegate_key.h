@@ -1,6 +1,8 @@
 #pragma once
 
 #include <cstddef>
+#include <cstdint>
+#include <cstring>
 #include <functional>
 #include <string>
 #include <string_view>
@@ -34,6 +36,17 @@ using DelegateMap = scenix::OrderedMap<DelegateKey, scenix::Value>;
 bool IsSameTarget(const scenix::Value& a, const scenix::Value& b) noexcept;
 size_t HashTarget(const scenix::Value& target) noexcept;
 
+// Made of the last letters, where the ids of one target differ. It is short: dividing it by the
+// number of buckets is the dearest step of a look-up.
+inline size_t HashKey(const DelegateKeyView& key) {
+  uint64_t end = key.id.size();
+  if (end >= sizeof end)
+    std::memcpy(&end, key.id.data() + end - sizeof end, sizeof end);
+  else
+    end = std::hash<std::string_view>()(key.id);
+  return ((end ^ HashTarget(key.target)) * 0x9E3779B97F4A7C15u) >> 40;
+}
+
 }  // namespace Wexel
 
 template <>
@@ -41,9 +54,8 @@ struct scenix::detail::MapKey<Wexel::DelegateKey> {
   using Argument = const Wexel::DelegateKeyView&;
   struct Hash {
     using is_transparent = void;
-    size_t operator()(const Wexel::DelegateKeyView& key) const noexcept {
-      return std::hash<std::string_view>()(key.id) ^ Wexel::HashTarget(key.target);
-    }
+    // Not noexcept: the map then keeps the hashes instead of making them again in each look-up.
+    size_t operator()(const Wexel::DelegateKeyView& key) const { return Wexel::HashKey(key); }
   };
   struct Equal {
     using is_transparent = void;

@@ -63,8 +63,12 @@ class MethodHandle {
     static scenix::Delegate<R(A...)> Make(const MethodHandle& handle, const scenix::Value& target) {
       handle.CheckKind(!std::is_void_v<R>, sizeof...(A));
       return [method = handle.method_, on = MethodTarget(*handle.method_, target)](A... args) -> R {
-        const std::array<scenix::Value, sizeof...(A)> values{args...};
-        return static_cast<R>(method->Call(on.Get(), values));
+        if constexpr (sizeof...(A) == 1) {  // where it lies
+          return static_cast<R>(method->Call(on.Get(), {&args..., 1}));
+        } else {
+          const std::array<scenix::Value, sizeof...(A)> values{args...};
+          return static_cast<R>(method->Call(on.Get(), values));
+        }
       };
     }
   };
