@@ -204,6 +204,23 @@ TEST_F(DataCenter, TextsAndIndices) {
   }
 }
 
+TEST_F(DataCenter, AnyNumberOfFieldsOfAnyName) {
+  DataFileWriter file;
+  file.Records(250);
+  std::vector<Node> fields;
+  std::string expected;
+  for (int i = 0; i < 250; ++i) {
+    const std::string name = fmt::format("]=1;end \\{}剑", i);
+    fields.push_back(Field(name, "uint8"));
+    file.Put(static_cast<uint8_t>(i));
+    expected += fmt::format("[ [=[{}]=] ] = {}, ", name, i);
+  }
+  DataSet set;
+  ASSERT_EQ(set.OpenOne(file.Build(), fields), "");
+  ASSERT_EQ(set.ExportFile(), "");
+  EXPECT_EQ(set.Difference("T[0][2][1]", "{" + expected + "}"), "");
+}
+
 TEST_F(DataCenter, DescriptionsThatDoNotOpen) {
   const std::string good = "<s><FileInfo/><StructDefine/></s>";
   const auto files = [](const std::string& list) {

@@ -74,7 +74,7 @@ bool CExportDataToLua::__CreateLuaObject(int32_t iFileID, bool bBuildIndices, in
     ILuaInstance& lua = *m_pLuaInstance;
     if (!(bBuildIndices ? __PushIndicesArea(iFileID, iIndicesID) : __PushDataArea(iFileID))) return;
     const int32_t area = lua.lua_gettop();
-    builder.PushNames(lua);
+    builder.PushMakers(lua);
     for (int32_t k = 1; k <= iObjNums; ++k) {
       lua.lua_pushnumber(k);
       builder.BuildRecord(lua, pDataChunk);

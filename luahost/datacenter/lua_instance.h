@@ -1,6 +1,7 @@
 #pragma once
 
 #include <cstdint>
+#include <string>
 #include <string_view>
 
 #include "engine/base/delegate.h"
@@ -13,6 +14,8 @@ namespace basetools::DataCenterLite {
 // are macros of the C interface.)
 class ILuaInstance {
  public:
+  static constexpr int32_t kStackRoom = 200;
+
   virtual ~ILuaInstance() = default;
   virtual int32_t lua_gettop() = 0;
   virtual void lua_settop(int32_t iTop) = 0;
@@ -25,14 +28,16 @@ class ILuaInstance {
   virtual void lua_pushstring(std::string_view s) = 0;
   virtual bool(lua_isnil)(int32_t iPos) = 0;
   virtual bool(lua_istable)(int32_t iPos) = 0;
-  // For the many values of a table.
+  // For tables with many values.
   virtual void lua_createtable(int32_t iArray, int32_t iOthers) = 0;
   virtual void lua_rawgeti(int32_t iTab, int32_t iIndex) = 0;
   virtual void lua_rawseti(int32_t iTab, int32_t iIndex) = 0;
-  virtual void lua_rawset(int32_t iTab) = 0;
+  virtual void lua_insert(int32_t iPos) = 0;
+  virtual void luaL_loadstring(const std::string& s) = 0;
+  virtual void lua_call(int32_t iArguments, int32_t iResults) = 0;
 
-  // Runs `work` on a stack of its own, which holds nothing but the value at `iPos`, and leaves this
-  // one as it was. Throws what `work` throws, and Error for a script error.
+  // Runs `work` on a stack of its own with room for kStackRoom values. It holds the one at `iPos`,
+  // and leaves this one as it was. Throws what `work` throws, and Error for a script error.
   virtual void Protect(int32_t iPos, const scenix::Delegate<void()>& work) = 0;
 };
 

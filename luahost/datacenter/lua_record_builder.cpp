@@ -1,8 +1,12 @@
 #include "luahost/datacenter/lua_record_builder.h"
 
+#include <algorithm>
 #include <array>
+#include <string_view>
 #include <type_traits>
 #include <utility>
+
+#include <fmt/core.h>
 
 #include "engine/base/format.h"
 
@@ -22,6 +26,13 @@ constexpr char kNoDynamicArray[] =
     "__SelectMethod 类型发生未预期情况. 发现非基础类型的动态数组 pFieldType={0}";
 constexpr char kNoData[] =
     "__SelectMethod 类型发生未预期情况. 预期的动态数组类型不带data字段.  pFieldType={0}";
+
+// As a script text that means nothing but these bytes.
+std::string Quote(std::string_view bytes) {
+  std::string quoted = "'";
+  for (const char byte : bytes) quoted += fmt::format("\\{:03}", static_cast<uint8_t>(byte));
+  return quoted + "'";
+}
 
 }  // namespace
 
@@ -46,6 +57,10 @@ bool CLuaRecordBuilder::BuildRule(const IStructElement& pStructElement) {
     if (method == nullptr) return false;
     m_arrBuildSteps.push_back({field.GetName(), field.GetCountProperty(), method});
   }
+  size_t first = 0;
+  do {
+    m_arrMakers.push_back(WriteMaker(first));
+  } while ((first += kGroup) < m_arrBuildSteps.size());
   return true;
 }
 
@@ -69,24 +84,45 @@ CLuaRecordBuilder::TBuildMethod CLuaRecordBuilder::Fail(const char* message,
   return nullptr;
 }
 
-void CLuaRecordBuilder::PushNames(ILuaInstance& pLua) {
-  pLua.lua_createtable(static_cast<int32_t>(m_arrBuildSteps.size()), 0);
-  m_iNamesPos = pLua.lua_gettop();
-  for (size_t i = 0; i < m_arrBuildSteps.size(); ++i) {
-    pLua.lua_pushstring(m_arrBuildSteps[i].strFieldName);
-    pLua.lua_rawseti(m_iNamesPos, static_cast<int32_t>(i + 1));
+std::string CLuaRecordBuilder::WriteMaker(size_t first) const {
+  const size_t end = std::min(first + kGroup, m_arrBuildSteps.size());
+  std::string parameters = "record";
+  std::string fields;
+  for (size_t i = first; i < end; ++i) {
+    const std::string value = "v" + scenix::ToText(i);
+    parameters += "," + value;
+    fields += first == 0 ? "[" : "record[";
+    fields += Quote(m_arrBuildSteps[i].strFieldName) + "]=" + value + ";";
+  }
+  const std::string body = first == 0 ? "return {" + fields + "}" : fields + "return record";
+  return "return function(" + parameters + ") " + body + " end";
+}
+
+void CLuaRecordBuilder::PushMakers(ILuaInstance& pLua) {
+  pLua.lua_createtable(static_cast<int32_t>(m_arrMakers.size()), 0);
+  m_iMakersPos = pLua.lua_gettop();
+  int32_t index = 0;
+  for (const std::string& maker : m_arrMakers) {
+    pLua.luaL_loadstring(maker);
+    pLua.lua_call(0, 1);
+    pLua.lua_rawseti(m_iMakersPos, ++index);
   }
 }
 
 void CLuaRecordBuilder::BuildRecord(ILuaInstance& pLua, IDataChunk& pDataChunk) {
   m_pLuaInst = &pLua;
   m_pDataSource = &pDataChunk;
-  pLua.lua_createtable(0, static_cast<int32_t>(m_arrBuildSteps.size()));
-  int32_t name = 0;
-  for (const TBuildEnclosure& step : m_arrBuildSteps) {
-    pLua.lua_rawgeti(m_iNamesPos, ++name);
-    (this->*step.fnValueBuilder)(step.iStaticArrayLen);
-    pLua.lua_rawset(-3);
+  pLua.lua_pushnumber(0);  // no record yet
+  auto step = m_arrBuildSteps.begin();
+  for (size_t group = 0; group < m_arrMakers.size(); ++group) {
+    pLua.lua_rawgeti(m_iMakersPos, static_cast<int32_t>(group + 1));
+    pLua.lua_insert(-2);
+    int32_t values = 0;
+    for (; step != m_arrBuildSteps.end() && values < static_cast<int32_t>(kGroup); ++step) {
+      (this->*step->fnValueBuilder)(step->iStaticArrayLen);
+      ++values;
+    }
+    pLua.lua_call(values + 1, 1);
   }
 }
 
@@ -113,10 +149,10 @@ void CLuaRecordBuilder::BuildDynamicArray(int32_t) {
   m_pLuaInst->lua_createtable(0, 2);
   m_pLuaInst->lua_pushstring("count");
   m_pLuaInst->lua_pushnumber(static_cast<double>(m_arrNumbers.size()));
-  m_pLuaInst->lua_rawset(-3);
+  m_pLuaInst->lua_settable(-3);
   m_pLuaInst->lua_pushstring("data");
   PushArray();
-  m_pLuaInst->lua_rawset(-3);
+  m_pLuaInst->lua_settable(-3);
 }
 
 template <auto Read>

@@ -18,9 +18,9 @@ class CLuaRecordBuilder {
   bool BuildRule(const IStructElement& pStructElement);
   const std::string& GetLastError() const { return m_strLastError; }
 
-  // Both for ILuaInstance::Protect. PushNames leaves a table on the stack that every record of that
-  // stack needs; BuildRecord pushes a record. It throws Error when the file ends too soon.
-  void PushNames(ILuaInstance& pLua);
+  // Both for ILuaInstance::Protect. PushMakers leaves a table on the stack that every record of
+  // that stack needs; BuildRecord pushes a record. It throws Error when the file ends too soon.
+  void PushMakers(ILuaInstance& pLua);
   void BuildRecord(ILuaInstance& pLua, IDataChunk& pDataChunk);
 
  private:
@@ -37,6 +37,12 @@ class CLuaRecordBuilder {
   };
   static const Kind* FindKind(EN_DATATYPE_ID id);
 
+  // The source of a script function(record, values...) that gives the record with the values of
+  // kGroup fields from `first` on. The first group makes the record. That is twice as quick as
+  // storing each value through the C interface.
+  std::string WriteMaker(size_t first) const;
+  static constexpr size_t kGroup = 100;  // a function can't take many more
+
   TBuildMethod __SelectMethod(const IStructFieldElement& field);
   TBuildMethod Fail(const char* message, const IStructElement& type);
 
@@ -51,8 +57,9 @@ class CLuaRecordBuilder {
   void PushArray();
 
   std::vector<TBuildEnclosure> m_arrBuildSteps;
+  std::vector<std::string> m_arrMakers;
   ILuaInstance* m_pLuaInst = nullptr;
-  int32_t m_iNamesPos = 0;
+  int32_t m_iMakersPos = 0;
   IDataChunk* m_pDataSource = nullptr;
   std::string m_strLastError;
 

@@ -55,8 +55,14 @@ void LuaInstance::lua_rawgeti(int32_t iTab, int32_t iIndex) {
 void LuaInstance::lua_rawseti(int32_t iTab, int32_t iIndex) {
   ::lua_rawseti(L_, iTab, iIndex);
 }
-void LuaInstance::lua_rawset(int32_t iTab) {
-  ::lua_rawset(L_, iTab);
+void LuaInstance::lua_insert(int32_t iPos) {
+  ::lua_insert(L_, iPos);
+}
+void LuaInstance::luaL_loadstring(const std::string& s) {
+  ::luaL_loadstring(L_, s.c_str());
+}
+void LuaInstance::lua_call(int32_t iArguments, int32_t iResults) {
+  ::lua_call(L_, iArguments, iResults);
 }
 
 void LuaInstance::Protect(int32_t iPos, const scenix::Delegate<void()>& work) {
@@ -64,7 +70,8 @@ void LuaInstance::Protect(int32_t iPos, const scenix::Delegate<void()>& work) {
   std::exception_ptr failure;
   ::lua_pushvalue(L_, iPos);
   try {
-    scenix::Protect(L_, 1, [&](lua_State*) {
+    scenix::Protect(L_, 1, [&](lua_State* inner) {
+      luaL_checkstack(inner, kStackRoom, "tables");
       try {
         work();
       } catch (const std::exception&) {

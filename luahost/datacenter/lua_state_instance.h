@@ -1,6 +1,7 @@
 #pragma once
 
 #include <cstdint>
+#include <string>
 #include <string_view>
 
 #include "luahost/datacenter/lua_instance.h"
@@ -28,7 +29,9 @@ class LuaInstance final : public basetools::DataCenterLite::ILuaInstance {
   void lua_createtable(int32_t iArray, int32_t iOthers) override;
   void lua_rawgeti(int32_t iTab, int32_t iIndex) override;
   void lua_rawseti(int32_t iTab, int32_t iIndex) override;
-  void lua_rawset(int32_t iTab) override;
+  void lua_insert(int32_t iPos) override;
+  void luaL_loadstring(const std::string& s) override;
+  void lua_call(int32_t iArguments, int32_t iResults) override;
   void Protect(int32_t iPos, const scenix::Delegate<void()>& work) override;
 
  private:
