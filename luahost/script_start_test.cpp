@@ -1,3 +1,5 @@
+
+#include <string_view>
 #include <memory>
 #include <optional>
 #include <string>

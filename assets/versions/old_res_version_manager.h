@@ -1,5 +1,6 @@
 #pragma once
 
+#include <atomic>
 #include <cstdint>
 #include <memory>
 #include <optional>
@@ -46,6 +47,50 @@ class OldResVersionManager : public IStaticCleanup {
   static void SetIsSaveHashRemoteVirtual(bool value);
   static void SetIsEnableSafetySaveHash(bool value);
 
+  // --- Saving (old_res_version_saving.cpp): the remote list, with the place of each bundle's copy,
+  // and the entries of a version that was downloaded ahead.
+  using Entries = hashCheck::TextLists;
+  struct SaveHashFileParam;
+  using SaveCallback = scenix::Delegate<void(const std::shared_ptr<SaveHashFileParam>& param)>;
+  struct SaveHashFileParam {
+    int32_t currentResVersion = 0;
+    std::string tag;
+    bool isBgDownNewResVersion = false;
+    std::string remoteFileUrl;
+    Entries newReslist;
+    List CHashCheck;  // the list that was built
+    std::string savePath;
+    SaveCallback completeAction;
+    Callback completeForLuaAction;
+  };
+
+  // Saves in the background; the callbacks come on the main thread, and only after success.
+  static void CreateHashRemoteVirtualOfCurrentDownLoad(
+      const std::string& tag, bool isBgDownNewResVersion, const std::string& resUrl,
+      const Entries& newReslist, bool useNewReslist, const Callback& completeForLuaAction,
+      const std::string& hashFileSavePath);
+  static void SaveHashFileTxtByThread(const std::string& hashFileSavePath,
+                                      const Entries& newReslist, bool useNewReslist,
+                                      int32_t currentResVersion, const std::string& tag,
+                                      bool isBgDownNewResVersion, const std::string& remoteFileUrl,
+                                      const SaveCallback& completeAction,
+                                      const Callback& completeForLuaAction);
+  static void SaveHashFileTxtComplete(const std::shared_ptr<SaveHashFileParam>& param);
+  static List CreateHashRemoteFileVirtual(const Entries& newReslist);
+  static void SaveHashFileTxtBy(const std::string& savePath, const List& hashFile,
+                                int32_t resVersion, const std::string& tag);
+  // Checks what was written before it replaces the file. Throws Error; the file is then untouched.
+  // Any thread.
+  static void SaveHashJsonFileSafely(const std::string& path, const std::string& content);
+  // Collect the entries for a later save with `useNewReslist`.
+  static void BeginUseNewResList();
+  static void AddNewResList(const Entries& newReslistAdd);
+  static void EndUseNewResList();
+  static Entries DeepCopyDictionary(const Entries& entries);
+  static std::string DisplayDictionary(const Entries& entries);
+  static List GetNowHashRemote();
+  static FILE_PATH_TYPE GetPathTypeBy(const std::string& abName);
+
   // The versions of the saved lists whose names begin so, the highest first.
   static std::vector<int32_t> FindSavedVersions(const std::string& prefix);
 
@@ -57,8 +102,8 @@ class OldResVersionManager : public IStaticCleanup {
   static inline bool isWholepackage = false;
   static inline int32_t streamingLocalFilesVer = 0;
   static inline bool isOpenOldResVersion = false;
+  static inline std::atomic<bool> isEnableSafetySaveHash = false;
   static inline bool isSaveHashRemoteVirtual = false;
-  static inline bool isEnableSafetySaveHash = false;
   static inline bool isUseStreamingAssets = false;
   static inline List hashStreamingAssets;
   static inline List hashRemoteVirtual;
@@ -74,6 +119,8 @@ class OldResVersionManager : public IStaticCleanup {
   std::string GetCleanupTargetName() override { return "OldResVersionManager"; }
 
  private:
+  static inline Entries newReslistTmp;
+
   static void ChooseVersion();
   static void ReadSavedList(const std::string& mark);
   static std::string PathOf(const std::string& name);

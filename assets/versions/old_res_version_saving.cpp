@@ -1,0 +1,245 @@
+// How OldResVersionManager saves the lists that a later start falls back to.
+
+
+#include <cstdint>
+#include <string>
+#include <array>
+#include <atomic>
+#include <exception>
+#include <filesystem>
+#include <memory>
+#include <utility>
+
+#include "assets/bundles/asset_bundle_manager.h"
+#include "assets/download/background_thread.h"
+#include "assets/versions/old_res_version_manager.h"
+#include "engine/base/error.h"
+#include "engine/base/file.h"
+#include "engine/base/format.h"
+#include "engine/base/log.h"
+#include "engine/device/preferences.h"
+#include "engine/frame/dispatcher.h"
+#include "engine/object/register.h"
+
+namespace Druv::Base {
+
+using scenix::Log;
+using scenix::Preferences;
+namespace fs = std::filesystem;
+
+namespace {
+
+using M = OldResVersionManager;
+using Type = M::FILE_PATH_TYPE;
+
+constexpr char kPreloadTag[] = "newVersion_res_load__preload";
+constexpr char kSplitServerTag[] = "split_server_res_download";
+
+// The lists in use at one moment, in the order in which bundles are looked for. Their entries can be
+// read on any thread.
+struct Lists {
+  M::List remote = AssetBundleManager::GetHashRemote();
+  std::array<std::pair<M::List, Type>, 4> places{
+      {{AssetBundleManager::GetHashCaching(), Type::NEW_CACHING},
+       {AssetBundleManager::hashStreamingAssets, Type::STREAMING_ASSETS},
+       {AssetBundleManager::hashPersistent, Type::PERSISTENT},
+       {remote, Type::REMOTE}}};
+
+  Type PlaceOf(const std::string& name) const {
+    const std::string sum = remote ? remote->GetCheckSumStr(name) : "0";
+    if (sum == "0") return Type::INVALID;
+    for (const auto& [list, type] : places) {
+      if (list && list->GetCheckSumStr(name) == sum) return type;
+    }
+    return Type::INVALID;
+  }
+};
+
+void AddPlaced(hashCheck& list, const std::string& name, hashCheck::Entry entry, Type place) {
+  entry.resize(6);
+  entry[5] = scenix::ToText(static_cast<int32_t>(place));
+  list.Update(name, std::make_shared<hashCheck::Entry>(std::move(entry)));
+}
+
+M::List Build(const Lists& lists, const M::Entries& newReslist) {
+  auto built = std::make_shared<hashCheck>();
+  if (lists.remote) {
+    for (const std::string& name : lists.remote->GetListKeys()) {
+      const auto entry = lists.remote->GetListKeyContent(name);
+      if (entry) AddPlaced(*built, name, *entry, lists.PlaceOf(name));
+    }
+    built->key2mark = lists.remote->key2mark;
+    built->mark2list = lists.remote->mark2list;
+    built->langkey2mark = lists.remote->langkey2mark;
+    built->langmark2list = lists.remote->langmark2list;
+  }
+  for (const auto& [name, entry] : newReslist) AddPlaced(*built, name, entry, Type::NEW_CACHING);
+  return built;
+}
+
+void Write(const std::string& path, const hashCheck& list) {
+  const std::string json = list.ToJson();
+  if (M::isEnableSafetySaveHash)
+    M::SaveHashJsonFileSafely(path, json);
+  else
+    AssetBundleManager::SaveFile(path, scenix::Bytes(json.begin(), json.end()), "");
+}
+
+void NoteSaved(const char* preference, int32_t version) {
+  if (preference != nullptr) {
+    Preferences::SetInt(preference, version);
+    Preferences::Save();
+  }
+  Log::Info("UseOldResVersion: SaveHashFile 模拟hash存储成功 resVersion：{0}", version);
+}
+
+const char* PreferenceOf(const std::string& tag) {
+  return tag == kPreloadTag ? "PreloadVirtualVersion" : "MaxHashRemoteVirtualVersion";
+}
+
+}  // namespace
+
+void M::CreateHashRemoteVirtualOfCurrentDownLoad(const std::string& tag, bool isBgDownNewResVersion,
+                                                 const std::string& resUrl,
+                                                 const Entries& newReslist, bool useNewReslist,
+                                                 const Callback& completeForLuaAction,
+                                                 const std::string& hashFileSavePath) {
+  if (!isSaveHashRemoteVirtual) return;
+  const std::string url = resUrl.empty() ? AssetBundleManager::file_url.value_or("") : resUrl;
+  int32_t version = streamingLocalFilesVer;
+  if (isBgDownNewResVersion || !isUseStreamingAssets) {
+    version = GetResVerByRemoteFileUrl(url);
+    if (version == 0) {
+      Log::Info(
+          "UseOldResVersion: CreateHashRemoteVirtual 解析到无效的 ResVersion， remoteFileUrl：" +
+          url);
+    }
+  }
+  const std::string path = hashFileSavePath.empty()
+                               ? AssetBundleManager::GetHttpDownloadingPath() +
+                                     scenix::Format(hashRemoteVirtualFileName, version)
+                               : hashFileSavePath;
+  SaveHashFileTxtByThread(path, newReslist, useNewReslist, version, tag, isBgDownNewResVersion, url,
+                          &M::SaveHashFileTxtComplete, completeForLuaAction);
+}
+
+void M::SaveHashFileTxtByThread(const std::string& hashFileSavePath, const Entries& newReslist,
+                                bool useNewReslist, int32_t currentResVersion,
+                                const std::string& tag, bool isBgDownNewResVersion,
+                                const std::string& remoteFileUrl, const SaveCallback& completeAction,
+                                const Callback& completeForLuaAction) {
+  if (!completeAction || hashFileSavePath.empty()) return;
+  const auto param = std::make_shared<SaveHashFileParam>(
+      SaveHashFileParam{currentResVersion, tag, isBgDownNewResVersion, remoteFileUrl,
+                        useNewReslist ? newReslistTmp : newReslist, nullptr, hashFileSavePath,
+                        completeAction, completeForLuaAction});
+  // After the manager's end nobody is told any more.
+  const auto isEnded = std::make_shared<std::atomic<bool>>(false);
+  const Callback end = [isEnded] { *isEnded = true; };
+  AssetBundleManager::OnDestroyAction.Add(end);
+  const auto complete = [param, isEnded, end] {
+    AssetBundleManager::OnDestroyAction.Remove(end);
+    if (*isEnded || !param->CHashCheck) return;
+    param->completeAction(param);
+    if (param->completeForLuaAction) param->completeForLuaAction();
+  };
+  const auto save = [param, lists = Lists(), complete] {
+    try {
+      const List built = Build(lists, param->newReslist);
+      Write(param->savePath, *built);
+      param->CHashCheck = built;
+    } catch (const std::exception& error) {
+      Log::Error("can't save the list {0}: {1}", param->savePath, error.what());
+    }
+    scenix::Dispatcher::Post(complete);
+  };
+  BackgroundThread::Start(save, [isEnded] { *isEnded = true; });
+}
+
+void M::SaveHashFileTxtComplete(const std::shared_ptr<SaveHashFileParam>& param) {
+  const bool isSplit = param->tag == kSplitServerTag;
+  NoteSaved(isSplit ? nullptr : PreferenceOf(param->tag), param->currentResVersion);
+  AssetBundleManager::TrackEvent("old_res_version__create_hash_remote_virtual",
+                                 {{"tag", param->tag},
+                                  {"isBgDownNewResVersion", param->isBgDownNewResVersion},
+                                  {"remoteFileUrl", param->remoteFileUrl},
+                                  {"resVersion", param->currentResVersion},
+                                  {"streamingLocalFilesVer", streamingLocalFilesVer},
+                                  {"isUsedOldResVersion", IS_OLD_RES_VERSION},
+                                  {"useOldResTag", openTag},
+                                  {"isUseStreamingAssets", isUseStreamingAssets},
+                                  {"isWholepackage", isWholepackage}});
+}
+
+M::List M::CreateHashRemoteFileVirtual(const Entries& newReslist) {
+  return Build(Lists(), newReslist);
+}
+
+void M::SaveHashFileTxtBy(const std::string& savePath, const List& hashFile, int32_t resVersion,
+                          const std::string& tag) {
+  if (!hashFile) return;
+  try {
+    Write(savePath, *hashFile);
+    NoteSaved(PreferenceOf(tag), resVersion);
+  } catch (const std::exception& error) {
+    Log::Error("can't save the list {0}: {1}", savePath, error.what());
+  }
+}
+
+void M::SaveHashJsonFileSafely(const std::string& path, const std::string& content) {
+  Log::Info("UseOldResVersion SaveHashJsonFileSafely :" + path);
+  if (path.empty()) return;
+  fs::create_directories(fs::path(path).parent_path());
+  const std::string temp = path + ".tmp";
+  std::error_code ignored;
+  try {
+    scenix::WriteFileAtomic(temp, content);
+    const auto written = scenix::TryReadText(temp);
+    if (written != content) {
+      throw scenix::Error("SaveHashJsonFileSafely temp verify failed: " + path);
+    }
+    const List list = hashCheck::Parse(*written, "", "");
+    if (!list || list->Count() == 0) {
+      throw scenix::Error("SaveHashJsonFileSafely parse verify failed: " + path);
+    }
+    fs::rename(temp, path);
+  } catch (...) {
+    fs::remove(temp, ignored);
+    throw;
+  }
+  fs::remove(path + "backup", ignored);
+  Log::Info("UseOldResVersion SaveHashJsonFileSafely comp! :" + path);
+}
+
+void M::BeginUseNewResList() {
+  newReslistTmp.Clear();
+}
+void M::EndUseNewResList() {
+  newReslistTmp.Clear();
+}
+void M::AddNewResList(const Entries& newReslistAdd) {
+  for (const auto& [name, entry] : newReslistAdd) newReslistTmp.Set(name, entry);
+}
+
+M::Entries M::DeepCopyDictionary(const Entries& entries) {
+  return entries;
+}
+
+std::string M::DisplayDictionary(const Entries& entries) {
+  std::string text;
+  for (const auto& [name, entry] : entries) {
+    text += "Key: " + name + "\n";
+    for (const std::string& value : entry) text += "Value: " + value + "\n";
+  }
+  return text;
+}
+
+M::List M::GetNowHashRemote() {
+  return AssetBundleManager::GetHashRemote();
+}
+
+M::FILE_PATH_TYPE M::GetPathTypeBy(const std::string& abName) {
+  return Lists().PlaceOf(abName);
+}
+
+}  // namespace Druv::Base
