@@ -6,6 +6,7 @@
 #include <utility>
 
 #include "assets/bundles/asset_loader.h"
+#include "core/config/game_config.h"
 #include "core/runtime/static_cleanup.h"
 #include "engine/asset/asset.h"
 #include "engine/asset/byte_source.h"
@@ -33,6 +34,7 @@ TestGame::TestGame(const std::vector<File>& sources, std::string_view settings) 
 
 TestGame::~TestGame() {
   Stop();
+  GameConfig::SetCfg(std::shared_ptr<scenix::ValueMap>());  // the next game has its own
 }
 
 TestServer::Answer TestGame::Serve(const TestServer::Request& request) const {

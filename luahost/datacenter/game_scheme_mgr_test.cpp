@@ -6,7 +6,6 @@
 #include <gmock/gmock.h>
 
 #include "assets/bundles/test_game.h"
-#include "core/config/game_config.h"
 #include "engine/base/log_recorder.h"
 #include "engine/lua/lua_env.h"
 #include "engine/scene/scene_object.h"
