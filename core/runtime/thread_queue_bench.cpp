@@ -14,7 +14,8 @@ namespace {
 
 constexpr int kItems = 10'000'000;
 
-// Nodes go round through a second queue. The sender rests when all are on their way.
+// Nodes go round through a second queue. There are enough of them for the sender to go on while the
+// receiver waits for a processor.
 struct CirclingNodes {
   ThreadQueue<int> items;
   ThreadQueue<int> nodes;
@@ -22,7 +23,7 @@ struct CirclingNodes {
   CirclingNodes() {
     items.Create();
     nodes.Create();
-    for (int i = 0; i < 1 << 17; ++i) nodes.Push(std::make_unique<QueueNode<int>>());
+    for (int i = 0; i < 1 << 20; ++i) nodes.Push(std::make_unique<QueueNode<int>>());
   }
   bool Push(int item) {
     auto node = nodes.Pop();
