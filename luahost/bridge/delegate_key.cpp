@@ -13,8 +13,7 @@ using scenix::Value;
 namespace {
 
 // The object behind a value, null for a plain value.
-inline const void* IdentityOf(const Value& value) noexcept {
-  if (const auto* shared = value.As<scenix::SharedObject>()) return shared->object.get();
+const void* IdentityOf(const Value& value) noexcept {
   switch (value.GetKind()) {
     case Value::Kind::Bytes:
       return value.AsBytes();
@@ -31,18 +30,18 @@ inline const void* IdentityOf(const Value& value) noexcept {
 
 }  // namespace
 
-bool IsSameTarget(const Value& a, const Value& b) noexcept {
+bool IsSameValue(const Value& a, const Value& b) noexcept {
   if (a.GetKind() != b.GetKind()) return false;
   const void* identity = IdentityOf(a);
   return identity == nullptr ? a == b : identity == IdentityOf(b);
 }
 
-size_t HashTarget(const Value& target) noexcept {
-  if (const void* identity = IdentityOf(target)) {
+size_t HashValue(const Value& value) noexcept {
+  if (const void* identity = IdentityOf(value)) {
     return reinterpret_cast<uintptr_t>(identity);
   }
-  if (const std::string* text = target.AsText()) return std::hash<std::string>()(*text);
-  return static_cast<size_t>(target.ToInt());
+  if (const std::string* text = value.AsText()) return std::hash<std::string>()(*text);
+  return static_cast<size_t>(value.ToInt());
 }
 
 namespace {

@@ -33,8 +33,18 @@ struct DelegateKeyView {
 using DelegateMap = scenix::OrderedMap<DelegateKey, scenix::Value>;
 
 // Objects, lists and maps are the same when they are one object, plain values when they are equal.
-bool IsSameTarget(const scenix::Value& a, const scenix::Value& b) noexcept;
-size_t HashTarget(const scenix::Value& target) noexcept;
+bool IsSameValue(const scenix::Value& a, const scenix::Value& b) noexcept;
+inline bool IsSameTarget(const scenix::Value& a, const scenix::Value& b) noexcept {
+  const auto* shared = a.As<scenix::SharedObject>();
+  const auto* other = b.As<scenix::SharedObject>();
+  return shared != nullptr && other != nullptr ? *shared == *other : IsSameValue(a, b);
+}
+
+size_t HashValue(const scenix::Value& value) noexcept;
+inline size_t HashTarget(const scenix::Value& target) noexcept {
+  const auto* shared = target.As<scenix::SharedObject>();
+  return shared != nullptr ? reinterpret_cast<uintptr_t>(shared->object.get()) : HashValue(target);
+}
 
 // Made of the last letters, where the ids of one target differ. It is short: dividing it by the
 // number of buckets is the dearest step of a look-up.
