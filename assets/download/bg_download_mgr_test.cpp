@@ -105,6 +105,13 @@ class BgDownloadMgrTest : public testing::Test {
   };
 };
 
+// Keeps the first request waiting for the rest of its answer.
+Answer HoldTheFirst(const TestServer::Request& request) {
+  Answer answer = {.body = kContent, .ranges = true};
+  if (request.connection == 1) answer.holdAfter = 1000;
+  return answer;
+}
+
 std::string PathOf(const std::string& name) {
   return BgDownloadFileMgr::GetNewCachingDataPath(name);
 }
@@ -257,13 +264,12 @@ TEST_F(BgDownloadMgrTest, NamesFromAListStayInTheCache) {
 
 TEST_F(BgDownloadMgrTest, ACancelledDownloadIsHeardOfOnceAndFreesItsFile) {
   const scenix::LogRecorder log;
-  answer_ = [](const auto&) { return Answer{.body = kContent, .holdAfter = 1000}; };
+  answer_ = HoldTheFirst;
   Manager().Request("ui/menu");
   while (server_.GetRequests().empty()) std::this_thread::yield();
   Manager().CancleTask("ui/menu");
   EXPECT_EQ(WaitForEvent(), "error -121 ui/menu 检测超时，主动取消任务");
   Manager().CancleTask("ui/menu");
-  answer_ = [](const auto&) { return Answer{.body = kContent, .ranges = true}; };
   EXPECT_EQ(Fetch("ui/menu"), "finish ui/menu");
   EXPECT_THAT(events_, testing::IsEmpty());
 }
@@ -314,13 +320,12 @@ TEST_F(BgDownloadMgrTest, FetchesFromARealServerWithAndWithoutTls) {
 
 TEST_F(BgDownloadMgrTest, ARestartForgetsTheDownloads) {
   const scenix::LogRecorder log;
-  answer_ = [](const auto&) { return Answer{.body = kContent, .holdAfter = 1000}; };
+  answer_ = HoldTheFirst;
   Manager().Request("ui/menu");
   while (server_.GetRequests().empty()) std::this_thread::yield();
   StaticVariableCleanupManager::CleanupAll();
   BackgroundThread::WaitForAll();
   EXPECT_EQ(BgDownloadFileMgr::GetRootPath(), "");
-  answer_ = [](const auto&) { return Answer{.body = kContent, .ranges = true}; };
   EXPECT_EQ(Fetch("ui/menu"), "finish ui/menu");
 }
 
