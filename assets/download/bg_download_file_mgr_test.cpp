@@ -129,9 +129,11 @@ TEST_F(DownloadCache, AFileHasOneHolder) {
   EXPECT_EQ(files.Get(path), nullptr);
   EXPECT_THAT(log_.Take(), Contains(HasSubstr("FilsStream Get mReference >= 1：" + path)));
   EXPECT_FALSE(files.IsFree(path));
-  EXPECT_FALSE(files.DeleteIfFree(path));
+  const auto always = [] { return true; };
+  EXPECT_FALSE(files.DeleteIfFree(path, always));
   files.Return(path, stream);
   EXPECT_TRUE(files.IsFree(path));
+  EXPECT_FALSE(files.DeleteIfFree(path, [] { return false; }));
 
   // The first holder has no part any more in what the next one does.
   const auto next = files.Get(path);
@@ -146,7 +148,7 @@ TEST_F(DownloadCache, AFileHasOneHolder) {
 
   EXPECT_EQ(files.Get(""), nullptr);
   EXPECT_EQ(files.Get("/etc/passwd"), nullptr);
-  EXPECT_THROW(files.DeleteIfFree(folder_ / "data/../x"), scenix::Error);
+  EXPECT_THROW(files.DeleteIfFree(folder_ / "data/../x", always), scenix::Error);
 }
 
 }  // namespace

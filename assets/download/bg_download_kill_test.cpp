@@ -56,8 +56,9 @@ class KilledClient : public testing::Test {
     return scenix::TryReadText(BgDownloadFileMgr::GetNewCachingDataPath(NameOf(i))) == contents_[i];
   }
 
-  // The whole life of one client, in a process of its own: it fetches what is missing and ends.
-  [[noreturn]] void RunClient(int run) {
+  // The whole life of one client, in a process of its own: it fetches what is missing and ends. It
+  // tells each frame.
+  [[noreturn]] void RunClient(int run, int frames) {
     scenix::Log::SetTerminal(false);
     const auto catalog = StartCatalog(run);
     for (int i = 0; i < kBundles; ++i) {
@@ -76,8 +77,9 @@ class KilledClient : public testing::Test {
     }
     while (open > 0) {
       scenix::FrameLoop::Step(0.001);
-      usleep(100);
       if (catalog->caching->IsDirty()) catalog->UpdateCachingFileTxt();
+      if (write(frames, "", 1) != 1) _exit(4);
+      usleep(100);
     }
     _exit(0);
   }
@@ -104,12 +106,17 @@ TEST_F(KilledClient, ServesOnlyWholeFilesAndFetchesNoneTwice) {
     } else {
       finished.merge(whole);
     }
+    int frames[2];
+    ASSERT_EQ(pipe(frames), 0);
     const pid_t client = fork();
-    if (client == 0) RunClient(run);
-    if (run < rounds) {
-      usleep(random() % 20'000);
-      kill(client, SIGKILL);
+    if (client == 0) RunClient(run, frames[1]);
+    close(frames[1]);
+    char frame;
+    for (size_t left = run < rounds ? random() % 60 : SIZE_MAX; left > 0; --left) {
+      if (read(frames[0], &frame, 1) != 1) break;
     }
+    if (run < rounds) kill(client, SIGKILL);
+    close(frames[0]);
     int status = 0;
     waitpid(client, &status, 0);
     killed += WIFSIGNALED(status);

@@ -47,7 +47,8 @@ void ChecksumPass::Check(const std::string& name) {
     Enter(name);
   } else if (!stop.stop_requested()) {
     ++delCount_;
-    FSMgr::Instance()->DeleteIfFree(path);
+    // A download that was writing the file may have finished it since; then it is in the list.
+    FSMgr::Instance()->DeleteIfFree(path, [&] { return wanted != caching_->GetCheckSum(name); });
   }
 }
 

@@ -110,12 +110,13 @@ bool FSMgr::isOccupate(const std::string& path) const {
   return record != cacheDic.end() && record->second.mReference == 0;
 }
 
-bool FSMgr::DeleteIfFree(const std::string& path) {
+bool FSMgr::DeleteIfFree(const std::string& path, const std::function<bool()>& isBad) {
   const std::string key = Normalise(path);
   if (key.empty()) throw scenix::Error("can't delete " + path + ": not in the data folder");
   std::lock_guard lock(m_lockObj);
   const auto record = cacheDic.find(key);
   if (record != cacheDic.end() && record->second.mReference > 0) return false;
+  if (!isBad()) return false;
   Delete(key);
   return true;
 }

@@ -26,9 +26,9 @@ class FSMgr : public IStaticCleanup {
   bool IsFree(const std::string& path) const;
   bool isOccupate(const std::string& path) const;
 
-  // Deletes the file unless somebody holds it; nobody can get hold of it in between. False when it
-  // is held. Throws Error when it can't be deleted.
-  bool DeleteIfFree(const std::string& path);
+  // Deletes the file unless somebody holds it or `isBad` says that it got better meanwhile; nobody
+  // can get hold of it in between. False when it stays. Throws Error when it can't be deleted.
+  bool DeleteIfFree(const std::string& path, const std::function<bool()>& isBad);
   // Gives a stream back together with the file's end.
   void ReturnAndDelete(const std::string& path, const std::shared_ptr<FileStream>& stream);
 
