@@ -4,6 +4,7 @@
 #include <filesystem>
 #include <stdexcept>
 #include <string>
+#include <string_view>
 
 #include <arpa/inet.h>
 #include <fmt/core.h>
@@ -24,8 +25,7 @@ class TestNginx {
   explicit TestNginx(const std::filesystem::path& folder) : folder_(folder) {
     std::filesystem::create_directories(folder / "files");
     MakeCertificates();
-    // The server inherits sockets that listen already, so nobody has to find free ports or to wait
-    // for its start.
+    // The server inherits sockets that listen already, so nobody has to find free ports.
     const int http = Listen(httpPort_);
     const int https = Listen(httpsPort_);
     scenix::WriteFileAtomic(folder / "nginx.conf",
@@ -53,6 +53,7 @@ http {{
     close(http);
     close(https);
     if (error != 0) throw std::runtime_error("can't start nginx");
+    WaitForAnswer();
   }
   TestNginx(const TestNginx&) = delete;
   ~TestNginx() { Stop(); }
@@ -83,10 +84,8 @@ http {{
   }
 
   static int Listen(int& port) {
-    const int listener = socket(AF_INET, SOCK_STREAM, 0);
-    sockaddr_in address{};
-    address.sin_family = AF_INET;
-    address.sin_addr.s_addr = htonl(INADDR_LOOPBACK);
+    const int listener = socket(AF_INET, SOCK_STREAM | SOCK_NONBLOCK, 0);  // as nginx expects them
+    sockaddr_in address = MakeAddress(0);
     socklen_t size = sizeof address;
     if (bind(listener, reinterpret_cast<sockaddr*>(&address), size) != 0 ||
         listen(listener, 64) != 0 ||
@@ -95,6 +94,28 @@ http {{
     }
     port = ntohs(address.sin_port);
     return listener;
+  }
+
+  // The sockets take connections at once, but a transfer waits only 5 s for its answer.
+  void WaitForAnswer() const {
+    const int connection = socket(AF_INET, SOCK_STREAM | SOCK_CLOEXEC, 0);
+    const sockaddr_in address = MakeAddress(httpPort_);
+    const std::string_view request = "GET / HTTP/1.0\r\n\r\n";
+    char answer;
+    const bool isThere =
+        connect(connection, reinterpret_cast<const sockaddr*>(&address), sizeof address) == 0 &&
+        send(connection, request.data(), request.size(), MSG_NOSIGNAL) > 0 &&
+        recv(connection, &answer, 1, 0) == 1;
+    close(connection);
+    if (!isThere) throw std::runtime_error("nginx doesn't answer");
+  }
+
+  static sockaddr_in MakeAddress(int port) {
+    sockaddr_in address{};
+    address.sin_family = AF_INET;
+    address.sin_addr.s_addr = htonl(INADDR_LOOPBACK);
+    address.sin_port = htons(static_cast<uint16_t>(port));
+    return address;
   }
 
   const std::filesystem::path folder_;
