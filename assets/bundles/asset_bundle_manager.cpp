@@ -4,6 +4,7 @@
 
 #include "assets/download/fs_mgr.h"
 #include "core/logging/string_ex.h"
+#include "engine/base/log.h"
 #include "engine/object/register.h"
 
 namespace Druv::Base {
@@ -34,8 +35,20 @@ void AssetBundleManager::OnDestroy() {
     }
   }
   OnDestroyAction.Clear();
+  SaveLists();
   scenix::AssetBundle::UnloadAll(true);
   ResetState();
+}
+
+// What was downloaded last is known at the next start.
+void AssetBundleManager::SaveLists() {
+  try {
+    if (hashLocal && hashLocal->IsDirty()) UpdateFileTxt();
+    const List caching = GetHashCaching();
+    if (caching && caching->IsDirty()) UpdateCachingFileTxt();
+  } catch (const std::exception& error) {
+    scenix::Log::Error("can't save the lists of downloaded bundles: {0}", error.what());
+  }
 }
 
 // Puts everything back to how it was at the start, so that the next start-up reads it all again.

@@ -360,6 +360,7 @@ class AssetBundleManager : public scenix::Component, public IStaticCleanup {
   static scenix::Routine LoadManifest(std::string name);
   static scenix::Routine FetchRemoteList(std::string url);
   static List ReadSavedList(const std::string& path);
+  static void SaveLists();
   static void ResetState();
 
   static inline std::string m_BaseDownloadingURL;

@@ -11,6 +11,7 @@
 
 #include "core/config/config.h"
 #include "core/logging/string_ex.h"
+#include "engine/base/file.h"
 #include "engine/base/log.h"
 #include "engine/device/preferences.h"
 #include "engine/object/json.h"
@@ -118,6 +119,7 @@ void hashCheck::Read(std::string_view json) {
       rows_.reserve(entries.size());
       places_.reserve(entries.size());
       for (const auto [key, entry] : entries) {
+        if (!scenix::WhyOutside(key).empty()) continue;  // no bundle of ours
         const simdjson::dom::array texts = entry.get_array();
         if (texts.size() > std::size(Row().values)) {
           Add(key, std::make_shared<Entry>(ReadTexts(entry)));

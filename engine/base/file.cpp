@@ -160,17 +160,22 @@ void WriteFileAtomic(const std::filesystem::path& path, std::string_view content
                   std::span(reinterpret_cast<const uint8_t*>(content.data()), content.size()));
 }
 
-std::filesystem::path JoinInside(const std::filesystem::path& root, std::string_view name) {
-  const auto refuse = [&](const char* why) {
-    throw Error(fmt::format("name \"{}\" is refused below {}: {}", name, root.string(), why));
-  };
-  if (name.empty()) refuse("it is empty");
-  if (name.find('\0') != std::string_view::npos) refuse("it has a zero byte");
-  if (name.front() == '/' || name.front() == '\\') refuse("it is absolute");
+std::string_view WhyOutside(std::string_view name) noexcept {
+  if (name.empty()) return "it is empty";
+  if (name.find('\0') != std::string_view::npos) return "it has a zero byte";
+  if (name.front() == '/' || name.front() == '\\') return "it is absolute";
   for (size_t at = 0; at <= name.size();) {
     const size_t next = std::min(name.find_first_of("/\\", at), name.size());
-    if (name.substr(at, next - at) == "..") refuse("it leads outside");
+    if (name.substr(at, next - at) == "..") return "it leads outside";
     at = next + 1;
+  }
+  return {};
+}
+
+std::filesystem::path JoinInside(const std::filesystem::path& root, std::string_view name) {
+  const std::string_view why = WhyOutside(name);
+  if (!why.empty()) {
+    throw Error(fmt::format("name \"{}\" is refused below {}: {}", name, root.string(), why));
   }
   return root / name;
 }

@@ -47,5 +47,7 @@ void WriteFileAtomic(const std::filesystem::path& path, std::string_view content
 // `root`/`name` for a name that came from outside. Throws Error when the name is empty or absolute,
 // has a ".." step or a zero byte: what it names would not lie inside root.
 std::filesystem::path JoinInside(const std::filesystem::path& root, std::string_view name);
+// What is wrong with such a name; empty: nothing.
+std::string_view WhyOutside(std::string_view name) noexcept;
 
 }  // namespace scenix

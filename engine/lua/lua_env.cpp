@@ -25,7 +25,6 @@ void LoadChunk(lua_State* state, std::string_view chunk, const std::string& chun
 }  // namespace
 
 LuaEnv::LuaEnv() : core_(std::make_shared<LuaCore>(*this)) {
-  Log::Warning("check dll lua env luau macro false");
 }
 
 LuaEnv::~LuaEnv() {

@@ -1,0 +1,120 @@
+
+#include <iterator>
+#include <vector>
+#include <atomic>
+#include <filesystem>
+#include <optional>
+#include <string>
+
+#include <fmt/core.h>
+#include <gmock/gmock.h>
+
+#include "assets/bundles/asset_bundle_manager.h"
+#include "assets/bundles/test_game.h"
+#include "engine/base/file.h"
+
+namespace Druv::Base {
+namespace {
+
+using scenix::TestServer;
+using testing::Contains;
+using testing::Not;
+namespace fs = std::filesystem;
+
+constexpr char kSettings[] = R"({"onlyOnServer": ["late/"]})";
+
+// What the server gives at the first request for a bundle; later ones are served well.
+TEST(BundleFaults, ABadAnswerIsAskedForAgainAndNeverBelieved) {
+  const std::string content(5000, 'c');
+  const TestServer::Answer faults[] = {
+      {.status = 500},
+      {.status = 302, .headers = {{"Location", "/nowhere"}}},
+      {.body = "not the bundle"},
+      {.body = std::string(6000, 'x'), .cutAfter = 3000},
+      {.body = {}},
+      {.body = std::string(100, 'x'), .announced = 9000},
+      {.raw = ""},
+      {.raw = "HTTP/1.1 200 OK\r\nContent-Encoding: gzip\r\nContent-Length: 3\r\n\r\nabc"},
+  };
+  std::vector<TestGame::File> files;
+  for (size_t i = 0; i < std::size(faults); ++i) {
+    files.push_back({fmt::format("bundles/late/{}.txt", i), content + std::to_string(i)});
+  }
+  TestGame game(files, kSettings);
+  std::atomic<int> asked[std::size(faults)] = {};
+  game.misbehave = [&](const TestServer::Request& request) -> std::optional<TestServer::Answer> {
+    for (size_t i = 0; i < std::size(faults); ++i) {
+      if (request.target.find(fmt::format("/late/{}.txt", i)) == std::string::npos) continue;
+      if (asked[i]++ == 0) return faults[i];
+    }
+    return std::nullopt;
+  };
+  ASSERT_TRUE(game.Start());
+  for (size_t i = 0; i < std::size(faults); ++i) {
+    EXPECT_EQ(game.LoadText(fmt::format("late/{}.txt", i)), content + std::to_string(i)) << i;
+  }
+}
+
+TEST(BundleFaults, WhatWasDownloadedServesLaterStartsUnlessItIsDamaged) {
+  TestGame game({{"bundles/late/a.txt", "first"}, {"bundles/late/b.txt", "second"}}, kSettings);
+  ASSERT_TRUE(game.Start());
+  EXPECT_EQ(game.LoadText("late/a.txt"), "first");
+  EXPECT_EQ(game.LoadText("late/b.txt"), "second");
+  game.Stop();
+
+  for (const auto& file : fs::recursive_directory_iterator(game.Data())) {
+    const bool isSecond = file.path().string().find("b.txt") != std::string::npos;
+    if (!isSecond || !file.is_regular_file()) continue;
+    fs::resize_file(file.path(), file.file_size() / 2);
+  }
+  game.TakeRequests();
+  ASSERT_TRUE(game.Start());
+  EXPECT_EQ(game.LoadText("late/a.txt"), "first");
+  EXPECT_EQ(game.LoadText("late/b.txt"), "second");
+  EXPECT_THAT(game.TakeRequests(), Not(Contains("/resource/1/late/a.txt")));
+}
+
+// The server's first list is damaged or means harm. The client starts, if only with the next list,
+// and writes nothing outside of its folder.
+TEST(BundleFaults, HostileListsDoNoHarm) {
+  std::string many;
+  for (int i = 0; i < 100'000; ++i) many += fmt::format(R"("n{}":["1","h","1","1"],)", i);
+  const struct {
+    std::string list;  // instead of the true one, or added to it
+    bool isAdded;
+  } cases[] = {
+      {"", false},
+      {"{", false},
+      {R"({"list":5})", false},
+      {std::string(100'000, '['), false},
+      {R"("../../../outside.txt":["1","h","4","1","0"],"/outside.txt":["..","h"],)", true},
+      {R"("a\u0000b":[],"":["1"],"odd":[1,{},null],)", true},
+      {R"("far":["1","h","99999999999999999999","-1","x"],)" + many, true},
+  };
+  for (const auto& [list, isAdded] : cases) {
+    SCOPED_TRACE(list.substr(0, 80));
+    TestGame game({{"bundles/shipped.txt", "here"}, {"bundles/late/a.txt", "x"}}, kSettings);
+    std::string sent = list;
+    if (isAdded) {
+      sent = *scenix::TryReadText(game.ServerFiles() / "resource/1/files2.txt");
+      sent.insert(sent.find("\"list\":{") + 8, list);
+    }
+    std::atomic<bool> isSent = false;
+    game.misbehave = [&](const TestServer::Request& request) -> std::optional<TestServer::Answer> {
+      if (request.target.find("files") != std::string::npos && !isSent.exchange(true))
+        return TestServer::Answer{.body = sent};
+      if (request.target.find("outside") != std::string::npos)
+        return TestServer::Answer{.body = "harm"};
+      return std::nullopt;
+    };
+    ASSERT_TRUE(game.Start());
+    EXPECT_EQ(game.LoadText("../../../outside.txt"), std::nullopt);
+    EXPECT_EQ(game.LoadText("/outside.txt"), std::nullopt);
+    EXPECT_FALSE(fs::exists(game.Data().parent_path() / "outside.txt"));
+    EXPECT_FALSE(fs::exists(game.Data().parent_path().parent_path() / "outside.txt"));
+    EXPECT_FALSE(fs::exists("/outside.txt"));
+  }
+}
+
+}  // namespace
+}  // namespace Druv::Base
