@@ -14,7 +14,6 @@
 #include "engine/lua/lua_class.h"
 #include "engine/lua/lua_core.h"
 #include "engine/lua/lua_env.h"
-#include "engine/lua/wide_integer.h"
 #include "engine/object/call_frame.h"
 #include "engine/object/class.h"
 #include "engine/object/hotfix_slot.h"
@@ -405,6 +404,16 @@ void PushCallback(lua_State* state, const Value& value) {
     PushCallbackFunction(state, value);
 }
 
+// A whole number that a Lua number holds exactly is one, so that it can be a table's key.
+template <class T>
+void PushWide(lua_State* state, CValues::Type type, T number) {
+  constexpr T kExact = T{1} << 53;
+  if (number <= kExact && (number >= 0 || number >= -kExact))
+    lua_pushnumber(state, static_cast<lua_Number>(number));
+  else
+    LuaCore::Current().GetCValues().Push(state, type, &number);
+}
+
 // The values of a type that has no short way: the runtime owns the Value while it is pushed.
 void PushThroughValue(lua_State* state, const TypeInfo& type, const void* value) {
   Value& box = PushValueBox(state);
@@ -523,9 +532,9 @@ void PushValue(lua_State* state, const TypeInfo& type, const void* value) {
   if (PushAtOnce(state, type, value)) return;
   switch (type.form) {
     case Form::Int64:
-      return PushWide(state, As<int64_t>(value));
+      return PushWide(state, CValues::Int64, As<int64_t>(value));
     case Form::UInt64:
-      return PushWide(state, As<uint64_t>(value));
+      return PushWide(state, CValues::UInt64, As<uint64_t>(value));
     case Form::Text: {
       const auto& text = *static_cast<const std::string*>(value);
       return lua_pushlstring(state, text.data(), text.size());
@@ -589,7 +598,7 @@ void PushValue(lua_State* state, const Value& value) {
     case Value::Kind::Bool:
       return lua_pushboolean(state, *value.As<bool>());
     case Value::Kind::Int64:
-      return PushWide(state, *value.As<int64_t>());
+      return PushWide(state, CValues::Int64, *value.As<int64_t>());
     case Value::Kind::Text:
       return PushValue(state, TypeOf<std::string>(), value.AsText());
     case Value::Kind::Bytes:

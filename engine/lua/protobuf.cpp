@@ -18,8 +18,11 @@
 #include <simdjson.h>
 
 #include "engine/base/error.h"
+#include "engine/lua/lua_core.h"
+#include "engine/lua/lua_function.h"
+#include "engine/lua/lua_value.h"
 #include "engine/lua/message_schema.h"
-#include "engine/lua/wide_integer.h"
+#include "engine/object/type_of.h"
 
 namespace scenix {
 
@@ -38,11 +41,17 @@ constexpr int kDeepest = 100;  // messages inside messages, as the library reads
   ThrowMisfit(field, wanted, luaL_typename(state, -1));
 }
 
-void Reserve(lua_State* state) {
-  if (!lua_checkstack(state, 8)) throw Error("the script stack is full");
+// The 64 bits of an int64_t or uint64_t value.
+std::optional<uint64_t> ReadWide(lua_State* state, int index) noexcept {
+  const CValues::Type type = LuaCore::Current().GetCValues().TypeAt(state, index);
+  if (type != CValues::Int64 && type != CValues::UInt64) return std::nullopt;
+  uint64_t bits;
+  std::memcpy(&bits, lua_topointer(state, index), sizeof(bits));
+  return bits;
 }
 
-// ---- From a table to a message. What is read stands on top of the stack and stays there.
+// ---- From a table to a message. What is read stands on top of the stack and stays there. Nothing
+// here makes a script value, so nothing can raise.
 
 std::string_view ReadText(lua_State* state, const Field& field) {
   if (lua_type(state, -1) != LUA_TSTRING) ThrowMisfit(field, "text", state);
@@ -169,31 +178,42 @@ void StoreMap(lua_State* state, pb::Message& message, const Field& field, int de
   }
 }
 
-// The table is on top of the stack.
+void StoreField(lua_State* state, pb::Message& message, const Field& field, int depth) {
+  const pb::OneofDescriptor* choice = field.containing_oneof();
+  if (choice != nullptr && message.GetReflection()->HasOneof(message, choice)) {
+    throw Error(choice->full_name() + ": more than one member is set");
+  }
+  if (field.is_repeated() && !lua_istable(state, -1)) ThrowMisfit(field, "table", state);
+  if (field.is_map())
+    StoreMap(state, message, field, depth);
+  else if (field.is_repeated())
+    StoreList(state, message, field, depth);
+  else
+    StoreValue(state, message, field, depth);
+}
+
+// What the message doesn't know is left out.
 void FillMessage(lua_State* state, pb::Message& message, int depth) {
   const pb::Descriptor& type = *message.GetDescriptor();
   if (depth > kDeepest) throw Error(type.full_name() + ": messages are nested too deep");
-  Reserve(state);
-  for (int i = 0; i < type.field_count(); ++i) {
-    const Field& field = *type.field(i);
-    lua_pushlstring(state, field.name().data(), field.name().size());
-    lua_rawget(state, -2);
-    if (!lua_isnil(state, -1)) {
-      if (field.is_repeated() && !lua_istable(state, -1)) ThrowMisfit(field, "table", state);
-      if (field.is_map())
-        StoreMap(state, message, field, depth);
-      else if (field.is_repeated())
-        StoreList(state, message, field, depth);
-      else
-        StoreValue(state, message, field, depth);
+  lua_pushnil(state);
+  while (lua_next(state, -2) != 0) {
+    if (lua_type(state, -2) == LUA_TSTRING) {
+      const Field* field = type.FindFieldByName(lua_tostring(state, -2));
+      if (field != nullptr) StoreField(state, message, *field, depth);
     }
     lua_pop(state, 1);
   }
 }
 
-// ---- From a message to a table. Each function pushes one value.
+// ---- From a message to a table. Each function pushes one value. They may raise, and own nothing.
 
 void PushMessage(lua_State* state, const pb::Message& message);
+
+template <class T>
+void PushNumber(lua_State* state, T number) {
+  scenix::PushValue(state, TypeOf<T>(), &number);
+}
 
 void PushEnumerator(lua_State* state, const Field& field, int number) {
   const pb::EnumValueDescriptor* value = field.enum_type()->FindValueByNumber(number);
@@ -217,9 +237,9 @@ void PushValue(lua_State* state, const pb::Message& message, const Field& field,
     case Field::CPPTYPE_UINT32:
       return lua_pushinteger(state, load(&R::GetUInt32, &R::GetRepeatedUInt32));
     case Field::CPPTYPE_INT64:
-      return PushWide(state, load(&R::GetInt64, &R::GetRepeatedInt64));
+      return PushNumber<int64_t>(state, load(&R::GetInt64, &R::GetRepeatedInt64));
     case Field::CPPTYPE_UINT64:
-      return PushWide(state, load(&R::GetUInt64, &R::GetRepeatedUInt64));
+      return PushNumber<uint64_t>(state, load(&R::GetUInt64, &R::GetRepeatedUInt64));
     case Field::CPPTYPE_DOUBLE:
       return lua_pushnumber(state, load(&R::GetDouble, &R::GetRepeatedDouble));
     case Field::CPPTYPE_FLOAT:
@@ -229,7 +249,7 @@ void PushValue(lua_State* state, const pb::Message& message, const Field& field,
     case Field::CPPTYPE_ENUM:
       return PushEnumerator(state, field, load(&R::GetEnumValue, &R::GetRepeatedEnumValue));
     case Field::CPPTYPE_STRING: {
-      std::string scratch;
+      static thread_local std::string scratch;  // for kinds of text that we don't make
       const std::string& text =
           field.is_repeated()
               ? reflection.GetRepeatedStringReference(message, &field, index, &scratch)
@@ -251,13 +271,13 @@ void PushMap(lua_State* state, const pb::Message& message, const Field& field) {
   for (int i = 0; i < count; ++i) {
     const pb::Message& entry = message.GetReflection()->GetRepeatedMessage(message, &field, i);
     PushValue(state, entry, key);
-    // Two equal int64_t values are different keys.
-    if (const auto bits = ReadWide(state, -1)) {
+    if (const auto bits = ReadWide(state, -1)) {  // two equal ones would be different keys
       lua_pop(state, 1);
-      const std::string text = key.cpp_type() == Field::CPPTYPE_UINT64
-                                   ? std::to_string(*bits)
-                                   : std::to_string(static_cast<int64_t>(*bits));
-      lua_pushlstring(state, text.data(), text.size());
+      char text[24];
+      const bool isSigned = key.cpp_type() == Field::CPPTYPE_INT64;
+      const auto end = isSigned ? std::to_chars(text, std::end(text), static_cast<int64_t>(*bits))
+                                : std::to_chars(text, std::end(text), *bits);
+      lua_pushlstring(state, text, static_cast<size_t>(end.ptr - text));
     }
     PushValue(state, entry, value);
     lua_rawset(state, -3);
@@ -279,7 +299,7 @@ bool IsLeftOut(const pb::Message& message, const Field& field) {
 }
 
 void PushMessage(lua_State* state, const pb::Message& message) {
-  Reserve(state);
+  luaL_checkstack(state, LUA_MINSTACK, "message");
   const pb::Descriptor& type = *message.GetDescriptor();
   lua_createtable(state, 0, type.field_count());
   for (int i = 0; i < type.field_count(); ++i) {
@@ -307,15 +327,13 @@ std::string_view TextArgument(lua_State* state, int index, const char* what) {
   return {text, size};
 }
 
-int Load(lua_State* state, MessageSchema& schema) {
-  schema.Load(TextArgument(state, 1, "descriptors as text"));
-  lua_pushboolean(state, true);
-  return 1;
+MessageSchema& Schema(lua_State* state) noexcept {
+  return *static_cast<MessageSchema*>(lua_touserdata(state, lua_upvalueindex(1)));
 }
 
-std::unique_ptr<pb::Message> NewMessage(lua_State* state, MessageSchema& schema) {
+std::unique_ptr<pb::Message> NewMessage(lua_State* state) {
   const std::string name(TextArgument(state, 1, "the name of a message"));
-  return std::unique_ptr<pb::Message>(schema.Find(name).New());
+  return std::unique_ptr<pb::Message>(Schema(state).Find(name).New());
 }
 
 void CheckComplete(const pb::Message& message) {
@@ -324,8 +342,16 @@ void CheckComplete(const pb::Message& message) {
               message.InitializationErrorString());
 }
 
-int Encode(lua_State* state, MessageSchema& schema) {
-  const auto message = NewMessage(state, schema);
+int Load(lua_State* state) {
+  Schema(state).Load(TextArgument(state, 1, "descriptors as text"));
+  lua_pushboolean(state, true);
+  return 1;
+}
+
+int Encode(lua_State* state) {
+  constexpr int kValuesPerMessage = 6;
+  if (!lua_checkstack(state, kDeepest * kValuesPerMessage)) throw Error("the script stack is full");
+  const auto message = NewMessage(state);
   if (!lua_istable(state, 2)) {
     throw Error(std::string("expected a table, got ") + luaL_typename(state, 2));
   }
@@ -333,12 +359,14 @@ int Encode(lua_State* state, MessageSchema& schema) {
   FillMessage(state, *message, 1);
   CheckComplete(*message);
   const std::string bytes = message->SerializePartialAsString();
-  lua_pushlstring(state, bytes.data(), bytes.size());
-  return 1;
+  return Protect(state, 0, [&](lua_State* inner) {
+    lua_pushlstring(inner, bytes.data(), bytes.size());
+    return 1;
+  });
 }
 
-int Decode(lua_State* state, MessageSchema& schema) {
-  const auto message = NewMessage(state, schema);
+int Decode(lua_State* state) {
+  const auto message = NewMessage(state);
   const std::string_view bytes = TextArgument(state, 2, "bytes");
   const pb::LogSilencer silencer;  // what goes wrong is thrown
   if (!message->ParsePartialFromArray(bytes.data(), static_cast<int>(bytes.size()))) {
@@ -346,23 +374,7 @@ int Decode(lua_State* state, MessageSchema& schema) {
                 std::to_string(bytes.size()) + " bytes");
   }
   CheckComplete(*message);
-  PushMessage(state, *message);
-  return 1;
-}
-
-// Runs a function of the module; what it throws becomes an error of the script, raised where no C++
-// object is alive any more.
-template <int (*Function)(lua_State*, MessageSchema&)>
-int Enter(lua_State* state) {
-  try {
-    return Function(state,
-                    *static_cast<MessageSchema*>(lua_touserdata(state, lua_upvalueindex(1))));
-  } catch (const std::exception& error) {
-    luaL_where(state, 1);
-    lua_pushstring(state, error.what());
-    lua_concat(state, 2);
-  }
-  return lua_error(state);
+  return Protect(state, 0, [&](lua_State* inner) { return PushMessage(inner, *message), 1; });
 }
 
 int EndSchema(lua_State* state) {
@@ -379,7 +391,7 @@ void OpenProtobuf(lua_State* state) {
   lua_setfield(state, -2, "__gc");
   lua_setmetatable(state, -2);
   const luaL_Reg functions[] = {
-      {"load", &Enter<Load>}, {"encode", &Enter<Encode>}, {"decode", &Enter<Decode>}};
+      {"load", &Enter<&Load>}, {"encode", &Enter<&Encode>}, {"decode", &Enter<&Decode>}};
   lua_createtable(state, 0, std::size(functions));
   for (const luaL_Reg& function : functions) {
     lua_pushvalue(state, -2);

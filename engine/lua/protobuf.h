@@ -16,6 +16,6 @@ namespace scenix {
 // map, those that no Lua number holds are decimal text. When a field isn't set, decode gives its
 // default, but nil for messages, members of a oneof and fields marked optional in proto3. Whatever
 // doesn't fit raises an error that names the field.
-void OpenProtobuf(lua_State* state);
+void OpenProtobuf(lua_State* state);  // may raise
 
 }  // namespace scenix

@@ -2,7 +2,6 @@
 
 #include <cstdlib>
 #include <filesystem>
-#include <lua.hpp>
 #include <string>
 #include <string_view>
 #include <utility>
@@ -10,6 +9,7 @@
 #include <gtest/gtest.h>
 
 #include "engine/base/file.h"
+#include "engine/lua/lua_env.h"
 
 namespace scenix {
 namespace {
@@ -38,16 +38,11 @@ constexpr const char* kItem = R"(
 
 class Protobuf : public testing::Test {
  protected:
-  Protobuf() : state_(luaL_newstate()) {
-    luaL_openlibs(state_);
-    OpenProtobuf(state_);
+  Protobuf() {
     WriteFileAtomic(folder_ / "item.proto", std::string_view(kItem));
     Load("hero.proto", kHero, "--include_imports ");
   }
-  ~Protobuf() override {
-    lua_close(state_);
-    std::filesystem::remove_all(folder_);
-  }
+  ~Protobuf() override { std::filesystem::remove_all(folder_); }
 
   // Hands the file's descriptors to the scripts as the protocol compiler writes them.
   void Load(const std::string& file, std::string_view source, const std::string& options = "") {
@@ -55,26 +50,22 @@ class Protobuf : public testing::Test {
     const std::string command =
         "cd " + folder_.string() + " && protoc " + options + "-o set " + file;
     ASSERT_EQ(std::system(command.c_str()), 0);
-    const std::string descriptors = TryReadText(folder_ / "set").value();
-    lua_pushlstring(state_, descriptors.data(), descriptors.size());
-    lua_setglobal(state_, "descriptors");
+    environment_.GetGlobals().Set("descriptors", ReadFile(folder_ / "set"));
     EXPECT_EQ(Run("assert(pb.load(descriptors))"), "");
   }
   // What the chunk returns as text, or its error.
   std::string Run(const std::string& chunk) {
-    lua_settop(state_, 0);
-    const std::string whole = "local pb = require 'pb' " + chunk;
-    if (luaL_loadbuffer(state_, whole.data(), whole.size(), "=test") == 0) {
-      lua_pcall(state_, 0, 1, 0);
+    try {
+      const ValueList results = environment_.Run("local pb = require 'pb' " + chunk, "=test");
+      return results.empty() ? "" : ToText(results[0]);
+    } catch (const LuaError& error) {
+      return error.what();
     }
-    size_t size = 0;
-    const char* text = lua_tolstring(state_, -1, &size);
-    return text == nullptr ? "" : std::string(text, size);
   }
 
   const std::filesystem::path folder_ =
       testing::TempDir() + testing::UnitTest::GetInstance()->current_test_info()->name();
-  lua_State* state_;
+  LuaEnv environment_;
 };
 
 TEST_F(Protobuf, EveryKindOfFieldSurvives) {
@@ -115,27 +106,26 @@ TEST_F(Protobuf, WhatIsNotSetHasItsDefault) {
 
 TEST_F(Protobuf, MisfitsAreErrorsThatNameTheField) {
   const std::pair<const char*, const char*> cases[] = {
-      {"pb.encode('game.Villain', {})", "test:1: no protocol message game.Villain"},
-      {"pb.encode('game.Hero')", "test:1: expected a table, got no value"},
-      {"pb.encode('game.Hero', {level = 'x'})",
-       "test:1: game.Hero.level: expected number, got string"},
+      {"pb.encode('game.Villain', {})", "no protocol message game.Villain"},
+      {"pb.encode('game.Hero')", "expected a table, got no value"},
+      {"pb.encode('game.Hero', {level = 'x'})", "game.Hero.level: expected number, got string"},
       {"pb.encode('game.Hero', {level = 2^32})",
-       "test:1: game.Hero.level: expected int32, got 4294967296.000000"},
-      {"pb.encode('game.Hero', {id = 'x1'})", "test:1: game.Hero.id: expected number, got string"},
+       "game.Hero.level: expected int32, got 4294967296.000000"},
+      {"pb.encode('game.Hero', {id = 'x1'})", "game.Hero.id: expected number, got string"},
       {"pb.encode('game.Hero', {rank = 'QUEEN'})",
-       "test:1: game.Hero.rank: expected game.Rank, got \"QUEEN\""},
+       "game.Hero.rank: expected game.Rank, got \"QUEEN\""},
       {"pb.encode('game.Hero', {name = '\\255'})",
-       "test:1: game.Hero.name: expected UTF-8 text, got other bytes"},
-      {"pb.encode('game.Hero', {scores = 1})",
-       "test:1: game.Hero.scores: expected table, got number"},
-      {"pb.encode('game.Hero', {bag = {{}}})", "test:1: game.Hero lacks bag[0].kind"},
+       "game.Hero.name: expected UTF-8 text, got other bytes"},
+      {"pb.encode('game.Hero', {scores = 1})", "game.Hero.scores: expected table, got number"},
+      {"pb.encode('game.Hero', {city = 'Ur', ship = 1})",
+       "game.Hero.place: more than one member is set"},
+      {"pb.encode('game.Hero', {bag = {{}}})", "game.Hero lacks bag[0].kind"},
       {"local t = {} t.mount = t pb.encode('game.Hero', t)",
-       "test:1: game.Hero: messages are nested too deep"},
-      {"pb.decode('game.Hero', '\\8')", "test:1: damaged game.Hero, 1 bytes"},
-      {"pb.decode('game.Item', '')", "test:1: game.Item lacks kind"},
-      {"pb.decode('game.Hero', ('\\130\\1\\127'):rep(200))",
-       "test:1: damaged game.Hero, 600 bytes"},
-      {"pb.load('no descriptors')", "test:1: not a set of protocol descriptors, 14 bytes"},
+       "game.Hero: messages are nested too deep"},
+      {"pb.decode('game.Hero', '\\8')", "damaged game.Hero, 1 bytes"},
+      {"pb.decode('game.Item', '')", "game.Item lacks kind"},
+      {"pb.decode('game.Hero', ('\\130\\1\\127'):rep(200))", "damaged game.Hero, 600 bytes"},
+      {"pb.load('no descriptors')", "not a set of protocol descriptors, 14 bytes"},
   };
   for (const auto& [chunk, error] : cases) EXPECT_EQ(Run(chunk), error) << chunk;
 }
