@@ -358,6 +358,7 @@ int Encode(lua_State* state) {
   lua_settop(state, 2);
   FillMessage(state, *message, 1);
   CheckComplete(*message);
+  const pb::LogSilencer silencer;  // older messages may keep any bytes in a text
   const std::string bytes = message->SerializePartialAsString();
   return Protect(state, 0, [&](lua_State* inner) {
     lua_pushlstring(inner, bytes.data(), bytes.size());

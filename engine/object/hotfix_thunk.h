@@ -33,7 +33,7 @@ auto Receive(T* object) {
 
 template <class T>
 T& KeepForCaller(T&& value) {
-  static thread_local std::array<T, 16> kept;
+  static thread_local std::array<T, 64> kept;
   static thread_local size_t next = 0;
   return kept[next++ % kept.size()] = std::move(value);
 }
