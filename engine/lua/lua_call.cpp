@@ -33,6 +33,10 @@ struct Native {
   std::span<const Value> defaults;
 };
 
+Native NativeOf(const MethodInfo& method) noexcept {
+  return {method.name, *method.type, method.invoke, method.defaults};
+}
+
 void ReadArgument(lua_State* state, int index, const Native& native, size_t input,
                   const TypeInfo& type, void* memory) {
   const size_t required = native.type.inputs - native.defaults.size();
@@ -93,10 +97,35 @@ int CallNative(lua_State* state, const Native& native, void* object, int first,
   });
 }
 
+// The short way for methods of numbers alone.
+int CallWithNumbers(lua_State* state, PlainResult& plain) {
+  const auto& method = Upvalue<const MethodInfo>(state);
+  void* object = method.isStatic ? nullptr : ReceiverAt(state, 1, *method.owner);
+  const std::span<const Parameter> parameters = method.type->parameters;
+  double numbers[FunctionType::kMostParameters];
+  void* slots[FunctionType::kMostParameters];
+  int index = method.isStatic ? 1 : 2;
+  for (size_t i = 0; i < parameters.size(); ++i, ++index) {
+    slots[i] = &numbers[i];
+    numbers[i] = lua_tonumber(state, index);
+    if (numbers[i] == 0 || parameters[i].type->form != TypeInfo::Form::Double) {
+      ReadArgument(state, index, NativeOf(method), i, *parameters[i].type, &numbers[i]);
+    }
+  }
+  method.invoke(object, slots, plain.bytes);
+  plain.type = method.type->result;
+  return 0;
+}
+
+bool TakesNumbers(const FunctionType& type) noexcept {
+  return !type.hasOutputs && (type.result == nullptr || type.result->IsNumber()) &&
+         std::ranges::all_of(type.parameters,
+                             [](const Parameter& parameter) { return parameter.type->IsNumber(); });
+}
+
 int CallMethod(lua_State* state, const MethodInfo& method, PlainResult& plain) {
-  const Native native{method.name, *method.type, method.invoke, method.defaults};
-  if (method.isStatic) return CallNative(state, native, nullptr, 1, plain);
-  return CallNative(state, native, ReceiverAt(state, 1, *method.owner), 2, plain);
+  if (method.isStatic) return CallNative(state, NativeOf(method), nullptr, 1, plain);
+  return CallNative(state, NativeOf(method), ReceiverAt(state, 1, *method.owner), 2, plain);
 }
 
 int CallOne(lua_State* state, PlainResult& plain) {
@@ -339,7 +368,10 @@ int PushErrorText(lua_State* state, const char* text) noexcept {
 }
 
 void PushMethods(lua_State* state, std::span<const MethodInfo* const> methods) {
-  if (methods.size() == 1) return PushFunction<&CallOne>(state, methods.front());
+  if (methods.size() == 1) {
+    return TakesNumbers(*methods[0]->type) ? PushFunction<&CallWithNumbers>(state, methods[0])
+                                           : PushFunction<&CallOne>(state, methods[0]);
+  }
   // The list is the runtime's, which needs no end for it: it holds pointers only.
   auto* list = static_cast<const MethodInfo**>(
       lua_newuserdata(state, methods.size_bytes() + sizeof(const MethodInfo*)));

@@ -49,6 +49,13 @@ std::string TextAt(lua_State* state, int table, int index) {
   throw LuaError(text == nullptr ? "unknown script error" : text);
 }
 
+int CountResults(const FunctionType& type) noexcept {
+  int count = type.result == nullptr ? 0 : 1;
+  if (!type.hasOutputs) return count;
+  for (const Parameter& parameter : type.parameters) count += parameter.way != Parameter::Way::In;
+  return count;
+}
+
 }  // namespace
 
 LuaCore::LuaCore(LuaEnv& environment) : environment_(&environment) {
@@ -63,6 +70,7 @@ LuaCore::LuaCore(LuaEnv& environment) : environment_(&environment) {
     lua_close(main_);
     throw LuaError("no script environment: " + error);
   }
+  lua_rawgeti(main_, LUA_REGISTRYINDEX, handler_);
 }
 
 int LuaCore::Open(lua_State* state) {
@@ -111,7 +119,7 @@ void LuaCore::End() {
   environment_ = nullptr;
   hotfixes_.Clear();
   isEnding_ = true;
-  if (lock_.GetDepth() == 1) Close();
+  if (entries_ == 0) Close();
   lock_.unlock();
 }
 
@@ -204,62 +212,58 @@ int LuaCore::Call(lua_State* state, int arguments, int results) {
   return lua_gettop(state) - function + 1;
 }
 
-LuaEntry::LuaEntry(LuaCore& core) : core_(core) {
-  core.lock_.lock();
-  if (core.isEnding_) [[unlikely]] {
-    core.lock_.unlock();
-    throw Error("the script environment has ended");
-  }
-  before_ = std::exchange(LuaCore::current_, &core);
-  top_ = lua_gettop(core.state_);
-}
-
-LuaEntry::~LuaEntry() {
-  lua_settop(core_.state_, top_);
-  LuaCore::current_ = before_;
-  if (core_.isEnding_ && core_.lock_.GetDepth() == 1) [[unlikely]]
-    core_.Close();
-  core_.lock_.unlock();
+void LuaCore::ThrowEnded() {
+  throw Error("the script environment has ended");
 }
 
 LuaHeld::~LuaHeld() {
   core_->Drop(reference_);
 }
 
+double LuaHeld::CallWithNumbers(const double* arguments, int count, bool hasResult) const {
+  const LuaEntry entry(*core_);
+  lua_State* state = entry.State();
+  const int handler = entry.PushHandler();
+  lua_rawgeti(state, LUA_REGISTRYINDEX, reference_);
+  for (int i = 0; i < count; ++i) lua_pushnumber(state, arguments[i]);
+  if (lua_pcall(state, count, hasResult, handler) != 0) [[unlikely]]
+    ThrowError(state);
+  if (!hasResult) return 0;
+  if (lua_type(state, -1) == LUA_TNUMBER) [[likely]]
+    return lua_tonumber(state, -1);
+  double result;
+  ReadResults(state, -1, {&TypeOf<double>(), {}, 0, false}, nullptr, &result);
+  return result;
+}
+
 void LuaHeld::Call(const FunctionType& type, void* const* slots, void* result) const {
   const LuaEntry entry(*core_);
   lua_State* state = entry.State();
-  const int base = lua_gettop(state);
-  int results = type.result == nullptr ? 0 : 1;
-  int arguments = 0;
-  bool isPushed = type.parameters.size() <= 8;  // for more there may be no room on the stack
-  lua_rawgeti(state, LUA_REGISTRYINDEX, core_->handler_);
+  const int handler = entry.PushHandler();
+  const int results = CountResults(type);
+  bool isPushed = true;
   lua_rawgeti(state, LUA_REGISTRYINDEX, reference_);
-  for (size_t i = 0; i < type.parameters.size(); ++i) {
-    const Parameter& parameter = type.parameters[i];
-    if (parameter.way != Parameter::Way::In) ++results;
-    if (parameter.way == Parameter::Way::Out || !isPushed) continue;
-    isPushed = PushAtOnce(state, *parameter.type, slots[i]);
-    ++arguments;
+  for (size_t i = 0; i < type.parameters.size() && isPushed; ++i) {
+    if (type.parameters[i].way != Parameter::Way::Out) {
+      isPushed = PushAtOnce(state, *type.parameters[i].type, slots[i]);
+    }
   }
-  if (isPushed) [[likely]] {
-    if (lua_pcall(state, arguments, results, base + 1) != 0) ThrowError(state);
-    lua_remove(state, base + 1);
+  if (isPushed) {
+    if (lua_pcall(state, static_cast<int>(type.inputs), results, handler) != 0) ThrowError(state);
   } else {
-    lua_settop(state, base);
+    lua_settop(state, entry.Top());
     scenix::Protect(state, 0, [&](lua_State* inner) {
-      luaL_checkstack(inner, static_cast<int>(type.parameters.size()) + LUA_MINSTACK, "arguments");
       lua_rawgeti(inner, LUA_REGISTRYINDEX, reference_);
       for (size_t i = 0; i < type.parameters.size(); ++i) {
         if (type.parameters[i].way != Parameter::Way::Out) {
           PushValue(inner, *type.parameters[i].type, slots[i]);
         }
       }
-      lua_call(inner, lua_gettop(inner) - 1, results);
+      lua_call(inner, static_cast<int>(type.inputs), results);
       return results;
     });
   }
-  ReadResults(state, base + 1, type, slots, result);
+  if (results > 0) ReadResults(state, -results, type, slots, result);
 }
 
 }  // namespace scenix

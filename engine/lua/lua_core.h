@@ -1,6 +1,7 @@
 #pragma once
 
 #include <cstdint>
+#include <lua.hpp>
 #include <memory>
 #include <mutex>
 #include <unordered_map>
@@ -13,8 +14,6 @@
 #include "engine/lua/script_lock.h"
 #include "engine/object/type_info.h"
 #include "engine/object/value.h"
-
-struct lua_State;
 
 namespace scenix {
 
@@ -34,6 +33,7 @@ class LuaHeld final : public ScriptFunction {
   ~LuaHeld() override;
 
   void Call(const FunctionType& type, void* const* slots, void* result) const override;
+  double CallWithNumbers(const double* arguments, int count, bool hasResult) const override;
 
   LuaCore& Core() const noexcept { return *core_; }
   int Reference() const noexcept { return reference_; }
@@ -95,18 +95,22 @@ class LuaCore : public std::enable_shared_from_this<LuaCore> {
   };
 
   int Open(lua_State* state);  // may raise
+  [[noreturn]] static void ThrowEnded();
   void Close();
 
   static thread_local LuaCore* current_;
 
+  static constexpr int kBottom = 1;  // the main stack always holds the error handler
+
   ScriptLock lock_;
+  lua_State* state_ = nullptr;
+  int entries_ = 0;  // ways into the scripts that are open
+  bool isEnding_ = false;
   CValues cValues_;
   Hotfixes hotfixes_;
   ClassFunctions classFunctions_;
   LuaEnv* environment_;
   lua_State* main_ = nullptr;
-  lua_State* state_ = nullptr;
-  bool isEnding_ = false;
 
   struct {
     int (*run)(lua_State*, void*);
@@ -128,12 +132,37 @@ class LuaCore : public std::enable_shared_from_this<LuaCore> {
 // environment has ended.
 class LuaEntry {
  public:
-  explicit LuaEntry(LuaCore& core);
-  ~LuaEntry();
+  explicit LuaEntry(LuaCore& core) : core_(core) {
+    core.lock_.lock();
+    if (core.isEnding_) [[unlikely]] {
+      core.lock_.unlock();
+      LuaCore::ThrowEnded();
+    }
+    before_ = std::exchange(LuaCore::current_, &core);
+    top_ = LuaCore::kBottom;
+    if (core.entries_++ != 0) [[unlikely]]
+      top_ = lua_gettop(core.state_);
+  }
+  [[gnu::always_inline]] ~LuaEntry() {
+    lua_settop(core_.state_, top_);
+    LuaCore::current_ = before_;
+    if (--core_.entries_ == 0 && core_.isEnding_) [[unlikely]]
+      core_.Close();
+    core_.lock_.unlock();
+  }
   LuaEntry(const LuaEntry&) = delete;
   LuaEntry& operator=(const LuaEntry&) = delete;
 
   lua_State* State() const noexcept { return core_.state_; }
+  // Where the error handler lies on the stack, for lua_pcall. Pushes it unless it is there for good.
+  int PushHandler() const noexcept {
+    if (core_.entries_ == 1) [[likely]]
+      return LuaCore::kBottom;
+    lua_rawgeti(core_.state_, LUA_REGISTRYINDEX, core_.handler_);
+    return lua_gettop(core_.state_);
+  }
+  // Everything above is taken off at the end.
+  int Top() const noexcept { return top_; }
 
  private:
   LuaCore& core_;

@@ -81,8 +81,9 @@ struct ValueCast<LuaFunction> : ScriptCast<LuaFunction> {};
 
 // Values on their way between C++ and scripts:
 //
-//   bool, numbers, text    themselves. Where text is wanted a number will do, never the other way.
-//                          A whole number wanted of a fraction is cut toward zero.
+//   bool, numbers, text    themselves. As everywhere in scripts a number will do for text, and text
+//                          that reads as a number for a number; only overloads tell them apart. A
+//                          fraction given for a whole number is cut toward zero.
 //   int64_t, uint64_t      a plain number when it holds the value exactly (up to 2^53), else
 //                          LuaJIT's own int64_t or uint64_t; both are taken
 //   Bytes                  a string

@@ -46,7 +46,10 @@ int Enter(lua_State* state) {
     }
   }();
   if (plain.type != nullptr) {
-    PushValue(state, *plain.type, plain.bytes);
+    if (plain.type->form == TypeInfo::Form::Double)
+      lua_pushnumber(state, *reinterpret_cast<const double*>(plain.bytes));
+    else
+      PushValue(state, *plain.type, plain.bytes);
     return 1;
   }
   return results >= 0 ? results : lua_error(state);

@@ -105,8 +105,10 @@ void StoreWhole(void* memory, const TypeInfo& type, int64_t number) noexcept {
     std::memcpy(memory, &number, type.size);  // the lower bytes
 }
 
+}  // namespace
+
 void ReadNumber(lua_State* state, int index, const TypeInfo& type, void* memory) {
-  if (lua_type(state, index) == LUA_TNUMBER) {
+  if (lua_isnumber(state, index) != 0) {
     const double number = lua_tonumber(state, index);
     if (type.form == Form::Double)
       Store(memory, number);
@@ -125,6 +127,8 @@ void ReadNumber(lua_State* state, int index, const TypeInfo& type, void* memory)
   else
     StoreWhole(memory, type, number);
 }
+
+namespace {
 
 // Text where it lies in the script. A number becomes its text, as everywhere in scripts.
 std::string_view TextAt(lua_State* state, int index) {
@@ -433,11 +437,10 @@ const char ScriptObject::kMark = 0;
 
 const ScriptObject* ScriptObject::At(lua_State* state, int index) noexcept {
   const auto* object = static_cast<const ScriptObject*>(lua_touserdata(state, index));
-  if (object == nullptr || lua_type(state, index) != LUA_TUSERDATA ||
-      lua_objlen(state, index) != sizeof(ScriptObject) || object->mark != &kMark) {
-    return nullptr;
-  }
-  return object;
+  // What has a length is no plain pointer.
+  const bool isOurs = object != nullptr && lua_objlen(state, index) == sizeof(ScriptObject) &&
+                      object->mark == &kMark;
+  return isOurs ? object : nullptr;
 }
 
 bool PushKnown(lua_State* state, const Class& type, const void* address) noexcept {
@@ -750,11 +753,13 @@ int Fit(lua_State* state, int index, const TypeInfo& type) noexcept {
 
 void ReadResults(lua_State* state, int first, const FunctionType& type, void* const* slots,
                  void* result) {
-  int index = first;
-  try {
-    if (type.result != nullptr) ReadValue(state, index++, *type.result, result);
-  } catch (const Error& error) {
-    throw Error(std::string("result of a script function: ") + error.what());
+  int index = lua_gettop(state) + 1 + first;
+  if (type.result != nullptr) {
+    try {
+      ReadValue(state, index++, *type.result, result);
+    } catch (const Error& error) {
+      throw Error(std::string("result of a script function: ") + error.what());
+    }
   }
   for (size_t i = 0; i < type.parameters.size(); ++i) {
     const Parameter& parameter = type.parameters[i];

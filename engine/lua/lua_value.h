@@ -24,11 +24,12 @@ bool PushAtOnce(lua_State* state, const TypeInfo& type, const void* value) noexc
 // Makes the value in raw memory.
 void ReadValue(lua_State* state, int index, const TypeInfo& type, void* memory);
 Value ReadValue(lua_State* state, int index);
+void ReadNumber(lua_State* state, int index, const TypeInfo& type, void* memory);
 
 // How well an argument fits a parameter, to choose between overloads; 0: not at all.
 int Fit(lua_State* state, int index, const TypeInfo& type) noexcept;
 
-// The results of a script's function, from `first` on: what it returns, then its out parameters.
+// The results of a script's function, from `first` on, counted from the top: what it returns, then its out parameters.
 void ReadResults(lua_State* state, int first, const FunctionType& type, void* const* slots,
                  void* result);
 

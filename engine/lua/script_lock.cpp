@@ -4,11 +4,27 @@
 #include <sys/syscall.h>
 #include <unistd.h>
 
+#include <mutex>
+
 namespace scenix {
 
 const bool ScriptLock::kGuestsOrder =
     syscall(SYS_membarrier, MEMBARRIER_CMD_REGISTER_PRIVATE_EXPEDITED, 0, 0) == 0;
-thread_local ScriptLock* ScriptLock::last_ = nullptr;
+
+namespace {
+std::mutex all_mutex;
+std::vector<ScriptLock*> all;  // in order of making, which is the order in which pauses take them
+}  // namespace
+
+ScriptLock::ScriptLock() {
+  std::lock_guard lock(all_mutex);
+  all.push_back(this);
+}
+
+ScriptLock::~ScriptLock() {
+  std::lock_guard lock(all_mutex);
+  std::erase(all, this);
+}
 
 int ScriptLock::GetDepth() const noexcept {
   if (owner_ == ThisThread()) return depth_;
@@ -37,26 +53,29 @@ void ScriptLock::LockAsGuest() noexcept {
   if (kGuestsOrder) syscall(SYS_membarrier, MEMBARRIER_CMD_PRIVATE_EXPEDITED, 0, 0);
   while (inside_.load() != 0) inside_.wait(1);
   guestDepth_ = 1;
-  previous_ = std::exchange(last_, this);
 }
 
 void ScriptLock::UnlockAsGuest() noexcept {
   if (--guestDepth_ > 0) return;
-  last_ = previous_;
   guest_.store(nullptr);
   guest_.notify_all();
 }
 
 ScriptLock::Pause::Pause() {
-  while (ScriptLock* lock = last_) {
-    given_.emplace_back(lock, std::exchange(lock->Depth(), 1));
+  {
+    std::lock_guard lock(all_mutex);
+    for (ScriptLock* held : all) {
+      if (const int depth = held->GetDepth()) given_.emplace_back(held, depth);
+    }
+  }
+  for (const auto& [lock, depth] : given_) {
+    lock->Depth() = 1;
     lock->unlock();
   }
 }
 
 ScriptLock::Pause::~Pause() {
-  for (; !given_.empty(); given_.pop_back()) {
-    const auto& [lock, depth] = given_.back();
+  for (const auto& [lock, depth] : given_) {
     lock->lock();
     lock->Depth() = depth;
   }

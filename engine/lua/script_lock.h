@@ -18,23 +18,23 @@ namespace scenix {
 //   worker.join();
 class ScriptLock {
  public:
-  ScriptLock() noexcept = default;
+  ScriptLock();
+  ~ScriptLock();
   ScriptLock(const ScriptLock&) = delete;
   ScriptLock& operator=(const ScriptLock&) = delete;
 
   void lock() noexcept {
-    if (owner_ != ThisThread()) return LockAsGuest();
+    if (owner_ != ThisThread()) [[unlikely]]
+      return LockAsGuest();
     if (++depth_ > 1) return;
     Announce(1);
     if (guest_.load(std::memory_order_acquire) != nullptr) [[unlikely]]
       WaitForGuest();
-    previous_ = std::exchange(last_, this);
   }
-  // The lock that this thread took last comes first.
   void unlock() noexcept {
-    if (owner_ != ThisThread()) return UnlockAsGuest();
+    if (owner_ != ThisThread()) [[unlikely]]
+      return UnlockAsGuest();
     if (--depth_ > 0) return;
-    last_ = previous_;
     Announce(0);
     if (guest_.load(std::memory_order_relaxed) != nullptr) [[unlikely]]
       inside_.notify_all();
@@ -52,7 +52,7 @@ class ScriptLock {
     Pause& operator=(const Pause&) = delete;
 
    private:
-    std::vector<std::pair<ScriptLock*, int>> given_;  // with the depth of each, last taken first
+    std::vector<std::pair<ScriptLock*, int>> given_;  // with the depth of each
   };
 
  private:
@@ -77,12 +77,10 @@ class ScriptLock {
   void UnlockAsGuest() noexcept;
   int& Depth() noexcept { return owner_ == ThisThread() ? depth_ : guestDepth_; }
 
-  static const bool kGuestsOrder;         // whether the system lets guests do that
-  static thread_local ScriptLock* last_;  // the one that this thread took last
+  static const bool kGuestsOrder;  // whether the system lets guests do that
 
   const void* owner_ = ThisThread();
   int depth_ = 0;                            // the owner's
-  ScriptLock* previous_ = nullptr;           // the one that its holder took before
   std::atomic<uint32_t> inside_{0};          // whether the owner is
   std::atomic<const void*> guest_{nullptr};  // the thread that has the lock or waits for the owner
   int guestDepth_ = 0;

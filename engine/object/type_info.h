@@ -47,6 +47,8 @@ class ScriptFunction {
   // Calls it with the values that the slots point to and makes the result in `result`. Throws what
   // the script raises.
   virtual void Call(const FunctionType& type, void* const* slots, void* result) const = 0;
+  // The same for functions of numbers alone, such as scripts have called in every frame.
+  virtual double CallWithNumbers(const double* arguments, int count, bool hasResult) const;
 };
 
 struct CallbackInfo {

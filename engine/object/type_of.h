@@ -98,6 +98,11 @@ const void* Deliver(void* result, R&& value) {
     return new (result) std::remove_cv_t<R>(std::move(value));
 }
 
+// Whether a double holds every value.
+template <class T>
+constexpr bool kIsPlainNumber = std::is_floating_point_v<T> ||
+                                (std::is_integral_v<T> && sizeof(T) <= 4 && !std::is_same_v<T, bool>);
+
 template <class R, class... A>
 struct CallbackFor<Delegate<R(A...)>> {
   using D = Delegate<R(A...)>;
@@ -117,8 +122,13 @@ struct CallbackFor<Delegate<R(A...)>> {
   }
 
   static R CallScript(const D& self, A... arguments) {
-    void* slots[] = {Slot(arguments)..., nullptr};
     const auto* function = static_cast<const ScriptFunction*>(self.Target());
+    if constexpr ((kIsPlainNumber<A> && ...) && (std::is_void_v<R> || std::is_floating_point_v<R>)) {
+      const double numbers[] = {static_cast<double>(arguments)..., 0};
+      return static_cast<R>(
+          function->CallWithNumbers(numbers, sizeof...(A), !std::is_void_v<R>));
+    }
+    void* slots[] = {Slot(arguments)..., nullptr};
     const FunctionType& type = FunctionTypeFor<R(A...)>::value;
     if constexpr (std::is_void_v<R>) {
       function->Call(type, slots, nullptr);

@@ -135,6 +135,18 @@ std::string ToText(const Value& value) {
   }
 }
 
+double ScriptFunction::CallWithNumbers(const double* arguments, int count, bool hasResult) const {
+  const TypeInfo& number = TypeOf<double>();
+  const std::vector<Parameter> parameters(static_cast<size_t>(count),
+                                          {&number, Parameter::Way::In});
+  std::vector<void*> slots;
+  for (int i = 0; i < count; ++i) slots.push_back(const_cast<double*>(arguments + i));
+  double result = 0;
+  Call({hasResult ? &number : nullptr, parameters, parameters.size(), false}, slots.data(),
+       &result);
+  return result;
+}
+
 Value AnyDelegate::Call(std::span<const Value> arguments) const {
   if (const TypeInfo* type = Type()) {
     return CallWithValues("callback", *type->callback->type, type->callback->invoke,
