@@ -3,6 +3,7 @@
 #include <coroutine>
 #include <exception>
 #include <memory>
+#include <string_view>
 #include <type_traits>
 #include <utility>
 
@@ -31,8 +32,9 @@ class AsyncOperation {
 //
 // Component::StartRoutine runs it; its first step runs inside that call, and so does that of a
 // routine it waits for. It ends silently with its host, and whatever it holds is released then.
-// Pass arguments by value, never a reference to the caller's own. The component whose method it is
-// may end before it: its fields stay readable, calls through its Refs throw.
+// Pass arguments by value, never a reference to the caller's own; a lambda with captures can't be
+// one, as they end with the call. The component whose method it is may end before it: its fields
+// stay readable, calls through its Refs throw.
 //
 // An error that leaves a routine is raised in the one that waits for it; one that leaves the
 // outermost is logged.
@@ -49,7 +51,7 @@ class [[nodiscard]] Routine {
 
   Routine() noexcept = default;
   Routine(Routine&& other) noexcept : frame_(std::exchange(other.frame_, nullptr)) {}
-  Routine& operator=(Routine&& other) noexcept {
+  Routine& operator=(Routine other) noexcept {
     std::swap(frame_, other.frame_);
     return *this;
   }
@@ -143,14 +145,24 @@ operator co_await(std::shared_ptr<T> operation) {
   return UntilDone(std::move(operation));
 }
 
+namespace detail {
+// By the compiler's text for the type, as there is no trait.
+template <class T>
+constexpr bool IsCapturingLambda() noexcept {
+  constexpr std::string_view text = __PRETTY_FUNCTION__;
+  return !std::is_empty_v<T> && text.find("<lambda(") != text.npos && !text.ends_with("> >]");
+}
+}  // namespace detail
+
 struct Routine::promise_type {
   promise_type() noexcept = default;
-  // A method's routine keeps the fields of its object readable.
+  // Made from the routine's arguments, the object of a method first: its fields are kept readable.
   template <class T, class... A>
   explicit promise_type(T& self, A&...) noexcept {
-    // g++ 12 hands the object's type over as a reference.
-    if constexpr (std::is_convertible_v<std::remove_reference_t<T>*, const Object*>) {
-      owner = Keep<Object>(const_cast<Object*>(static_cast<const Object*>(&self)));
+    using Self = std::remove_cvref_t<T>;  // g++ 12 hands it over as a reference
+    static_assert(!detail::IsCapturingLambda<Self>(), "see Routine");
+    if constexpr (std::is_convertible_v<Self*, Object*>) {
+      owner = Keep<Object>(const_cast<Self*>(&self));
     }
   }
 

@@ -53,12 +53,30 @@ class Host : public Component {
     co_await Fail();
     Note("unreachable");
   }
+  static Routine Nothing() { co_return; }
+  static Routine AwaitNothing(int times) {
+    for (int i = 0; i < times; ++i) co_await Nothing();
+    Note("end");
+  }
+  Routine StopFromInside(bool all) {
+    const Held held("own");
+    co_await NextFrame();
+    all ? StopAllRoutines() : own.Stop();
+    Note("still here");
+    co_await NextFrame();
+    Note("unreachable");
+  }
+  Routine CountAfterALongWait() {
+    co_await Seconds(1000);
+    co_await Count(2);
+  }
   Routine ReadField() {
     co_await NextFrame();
     Note(field);
   }
 
   std::string field = "field";
+  RoutineHandle own;
 };
 const auto kHost = Register<Host, Component>();
 
@@ -92,38 +110,34 @@ TEST_F(RoutineTest, StepsOnceAFrameFromInsideItsStartOn) {
 }
 
 TEST_F(RoutineTest, ThoseThatNeverWaitEndInsideTheStart) {
-  const auto inner = []() -> Routine { co_return; };
-  const auto outer = [&]() -> Routine {
-    for (int i = 0; i < 100000; ++i) co_await inner();
-    Note("end");
-  };
-  EXPECT_FALSE(host_->StartRoutine(outer()).IsRunning());
+  EXPECT_FALSE(host_->StartRoutine(Host::AwaitNothing(100000)).IsRunning());
   EXPECT_THAT(notes, ElementsAre("end"));
 }
 
-TEST_F(RoutineTest, WaitsForWhatItIsTold) {
-  struct Operation : AsyncOperation {
-    bool IsDone() const override { return done; }
-    bool done = false;
-  };
-  auto operation = std::make_shared<Operation>();
+struct Operation : AsyncOperation {
+  bool IsDone() const override { return done; }
+  bool done = false;
+};
+Routine WaitForAll(std::shared_ptr<Operation> operation) {
   const Seconds pause(0.25f);
-  const auto run = [&]() -> Routine {
-    co_await pause;
-    Note("0.3 s");
-    co_await pause;
-    Note("0.6 s");
-    co_await EndOfFrame();
-    Note("end of frame");
-    co_await EndOfFrame();
-    Note("end of next frame");
-    const auto owning = [held = std::make_shared<Held>("condition")] { return true; };
-    co_await Until(owning);
-    Note("at once");
-    co_await operation;
-    Note("operation");
-  };
-  host_->StartRoutine(run());
+  co_await pause;
+  Note("0.3 s");
+  co_await pause;
+  Note("0.6 s");
+  co_await EndOfFrame();
+  Note("end of frame");
+  co_await EndOfFrame();
+  Note("end of next frame");
+  const auto owning = [held = std::make_shared<Held>("condition")] { return true; };
+  co_await Until(owning);
+  Note("at once");
+  co_await operation;
+  Note("operation");
+}
+
+TEST_F(RoutineTest, WaitsForWhatItIsTold) {
+  const auto operation = std::make_shared<Operation>();
+  host_->StartRoutine(WaitForAll(operation));
   EXPECT_THAT(Step(), ElementsAre());
   EXPECT_THAT(Step(), ElementsAre());
   EXPECT_THAT(Step(), ElementsAre("0.3 s"));
@@ -157,23 +171,14 @@ TEST_F(RoutineTest, EndsSilentlyWithItsHost) {
 }
 
 TEST_F(RoutineTest, CanStopItselfAndAllOfItsHostFromInside) {
-  RoutineHandle handle;
-  const auto run = [&](bool all) -> Routine {
-    const Held held("own");
-    co_await NextFrame();
-    all ? host_->StopAllRoutines() : handle.Stop();
-    Note("still here");
-    co_await NextFrame();
-    Note("unreachable");
-  };
-  handle = host_->StartRoutine(run(false));
+  host_->own = host_->StartRoutine(host_->StopFromInside(false));
   EXPECT_THAT(Step(), ElementsAre("still here", "own released"));
   host_->StartRoutine(host_->CountInner(9));
   notes.clear();
-  host_->StartRoutine(run(true));
+  host_->StartRoutine(host_->StopFromInside(true));
   EXPECT_THAT(Step(), ElementsAre("2", "outer released", "still here", "own released"));
   EXPECT_THAT(Step(), ElementsAre());
-  handle.Stop();
+  host_->own.Stop();
 }
 
 TEST_F(RoutineTest, AnErrorEndsAllThatWaitAndIsLoggedOnce) {
@@ -186,11 +191,7 @@ TEST_F(RoutineTest, AnErrorEndsAllThatWaitAndIsLoggedOnce) {
 }
 
 TEST_F(RoutineTest, IsSteppedByHandWhateverItWaitsFor) {
-  const auto run = [&]() -> Routine {
-    co_await Seconds(1000);
-    co_await host_->Count(2);
-  };
-  Routine routine = run();
+  Routine routine = host_->CountAfterALongWait();
   EXPECT_THAT(notes, ElementsAre());
   EXPECT_TRUE(routine.Step());
   EXPECT_TRUE(routine.Step());

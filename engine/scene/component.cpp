@@ -57,11 +57,11 @@ bool Component::IsObjectActive() const noexcept {
 
 void Component::TellDestroyed() {
   const Life life = std::exchange(life_, Life::Destroyed);
+  FollowActivity();  // it may still run, when a callback of the same switch-off ends it
   if (life == Life::Awaking || life == Life::Awake) Guard([this] { OnDestroy(); }, this);
 }
 
 void Component::OnEnd() {
-  FollowActivity();
   TellDestroyed();
   StopAllRoutines();
   if (SceneObject* object = sceneObject_.Get()) std::erase(object->components_, this);

@@ -115,26 +115,32 @@ Ref<Component> SceneObject::AddComponent(std::string_view className) {
 // The callbacks run while everything below still is there; then it ends from the last to the first.
 void SceneObject::OnEnd() {
   FollowActivity(std::array{transform_.Get()});
-  TellDestroyed();
-  while (!transform_->children_.empty()) {
-    Transform* child = transform_->children_.back();
-    child->Detach();
-    DestroyImmediate(child->GetSceneObject());
-  }
-  while (!components_.empty()) {
-    Component* component = components_.back();
-    components_.pop_back();
-    DestroyImmediate(component);
+  std::vector<Ref<SceneObject>> told;
+  TellDestroyed(told);
+  // Who was told ends, wherever a callback has moved it since; and so does who came meanwhile.
+  for (auto object = told.rbegin(); object != told.rend(); ++object) DestroyImmediate(*object);
+  while (!transform_->children_.empty() || !components_.empty()) {
+    if (!transform_->children_.empty()) {
+      Transform* child = transform_->children_.back();
+      child->Detach();
+      DestroyImmediate(child->GetSceneObject());
+    } else {
+      Component* component = components_.back();
+      components_.pop_back();
+      DestroyImmediate(component);
+    }
   }
   transform_->Detach();
   DestroyImmediate(transform_.Get());
 }
 
-// By index: what a callback moves away isn't told, what it adds is.
-void SceneObject::TellDestroyed() {
+// By index, as the callbacks may change the lists. Adds the objects below to `told`.
+void SceneObject::TellDestroyed(std::vector<Ref<SceneObject>>& told) {
   for (size_t i = 0; i < components_.size(); ++i) components_[i]->TellDestroyed();
   for (size_t i = 0; i < transform_->children_.size(); ++i) {
-    transform_->children_[i]->GetSceneObject()->TellDestroyed();
+    const Ref<SceneObject> child = transform_->children_[i]->GetSceneObject();
+    told.push_back(child);
+    child->TellDestroyed(told);
   }
 }
 

@@ -125,7 +125,7 @@ class SceneObject final : public Object {
   // Brings the objects below these in line with their flags and parents, and tells the components.
   static void FollowActivity(std::span<Transform* const> changed);
   void CollectActivity(bool isParentActive, std::vector<Ranked>& components);
-  void TellDestroyed();
+  void TellDestroyed(std::vector<Ref<SceneObject>>& told);
 
   // Calls `visit` for this object and those below until it answers true.
   template <class Visit>

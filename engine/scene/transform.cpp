@@ -180,8 +180,9 @@ int Transform::GetSiblingIndex() const noexcept {
 
 void Transform::SetSiblingIndex(int index) {
   auto* siblings = Siblings();
-  if (siblings == nullptr || siblings->empty()) return;
-  const auto from = siblings->begin() + GetSiblingIndex();
+  if (siblings == nullptr) return;
+  const auto from = std::find(siblings->begin(), siblings->end(), this);
+  if (from == siblings->end()) return;  // its scene is ending
   const auto to = siblings->begin() + std::clamp(index, 0, static_cast<int>(siblings->size()) - 1);
   if (from < to)
     std::rotate(from, from + 1, to + 1);
