@@ -5,10 +5,9 @@ if(CCACHE)
   set(CMAKE_CXX_COMPILER_LAUNCHER ${CCACHE})  # scripts/build sets it up
 endif()
 
-find_program(MOLD mold)
-if(MOLD)
-  add_link_options(-fuse-ld=mold)
-endif()
+# With this compiler GNU ld can't link templates that leave room at their entries (folders.cmake).
+find_program(MOLD mold REQUIRED)
+add_link_options(-fuse-ld=mold)
 
 set(SANITIZE "" CACHE STRING "address, undefined, thread, or empty")
 if(SANITIZE)

@@ -117,7 +117,6 @@ void LuaCore::PushMetatable(lua_State* state, const Class& type) {
 void LuaCore::End() {
   lock_.lock();
   environment_ = nullptr;
-  hotfixes_.Clear();
   isEnding_ = true;
   if (entries_ == 0) Close();
   lock_.unlock();
@@ -125,6 +124,7 @@ void LuaCore::End() {
 
 void LuaCore::Close() {
   if (main_ == nullptr) return;
+  hotfixes_.Clear();
   LuaCore* before = std::exchange(current_, this);
   lua_close(std::exchange(main_, nullptr));
   current_ = before;

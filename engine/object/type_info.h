@@ -160,7 +160,7 @@ struct FunctionType {
   size_t inputs;    // parameters that are arguments
   bool hasOutputs;  // whether some are further results
 
-  static constexpr size_t kMostParameters = 16;
+  static constexpr size_t kMostParameters = 17;  // the object counts when a method is replaced
 };
 
 }  // namespace scenix
