@@ -22,22 +22,38 @@ std::vector<std::string> calls;
 // Notes its callbacks, and does what a test wants in one of them.
 class Noting : public Component {
  public:
+  Noting() { ++living; }
+  ~Noting() override {
+    --living;
+    EXPECT_FALSE(runs_);
+  }
   void Awake() override { Note("Awake"); }
-  void OnEnable() override { Note("OnEnable"); }
+  void OnEnable() override {
+    EXPECT_FALSE(std::exchange(runs_, true));
+    Note("OnEnable");
+  }
   void Start() override { Note("Start"); }
   void Update() override { Note("Update"); }
   void LateUpdate() override { Note("LateUpdate"); }
-  void OnDisable() override { Note("OnDisable"); }
-  void OnDestroy() override { Note("OnDestroy"); }
+  void OnDisable() override {
+    EXPECT_TRUE(std::exchange(runs_, false));
+    Note("OnDisable");
+  }
+  void OnDestroy() override {
+    EXPECT_FALSE(runs_);
+    Note("OnDestroy");
+  }
   void OnApplicationQuit() override { Note("OnApplicationQuit"); }
 
   static inline std::function<void(Noting&, std::string_view)> react;
+  static inline int living = 0;
 
  private:
   void Note(std::string_view callback) {
     calls.push_back(GetName() + "." + std::string(callback));
     if (react) react(*this, callback);
   }
+  bool runs_ = false;
 };
 class EarlyNoting : public Noting {};
 
@@ -62,6 +78,7 @@ class ComponentTest : public testing::Test {
     Noting::react = nullptr;
     FrameLoop::Reset();
     EXPECT_EQ(ObjectTable::LivingCount(), 0u);
+    EXPECT_EQ(Noting::living, 0);
   }
 
   static std::vector<std::string> TakeCalls() { return std::exchange(calls, {}); }
