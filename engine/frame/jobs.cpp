@@ -95,6 +95,7 @@ class JobPool {
       Finish(*job);
     else
       ready_.push_back(std::move(job));
+    idle_.notify_one();
     changed_.notify_all();
   }
 
@@ -114,7 +115,10 @@ class JobPool {
     const auto batch = NextBatch(*job);
     if (job->begun == job->count) ready_.pop_front();
     ++job->running;
+    const bool isMoreReady = !ready_.empty();
     lock.unlock();
+    // Waking a thread takes longer than many a batch, so each one wakes the next.
+    if (isMoreReady) idle_.notify_one();
     Guard(batch);
     lock.lock();
     if (--job->running == 0 && job->begun == job->count) {
@@ -132,7 +136,7 @@ class JobPool {
       workers_.emplace_back([this] {
         std::unique_lock lock(mutex_);
         while (!isStopping_) {
-          if (!Help(lock)) changed_.wait(lock);
+          if (!Help(lock)) idle_.wait(lock);
         }
       });
     }
@@ -142,7 +146,7 @@ class JobPool {
   void StopWorkers() {
     std::unique_lock lock(mutex_);
     isStopping_ = true;
-    changed_.notify_all();
+    idle_.notify_all();
     std::vector<std::thread> workers = std::move(workers_);
     lock.unlock();
     for (std::thread& worker : workers) worker.join();
@@ -151,7 +155,8 @@ class JobPool {
   }
 
   std::mutex mutex_;
-  std::condition_variable changed_;  // something is ready, complete or to stop
+  std::condition_variable idle_;     // of workers: something is ready, or they are to stop
+  std::condition_variable changed_;  // of those who wait for a job: something is ready or complete
   std::deque<std::shared_ptr<Job>> ready_;
   std::vector<std::thread> workers_;
   int scheduled_ = 0;  // and not complete yet
