@@ -48,50 +48,53 @@ void OpenByHand(lua_State* state, Scale* scale) {
   lua_setglobal(state, "byHand");
 }
 
-const Row kMethod{"a method of a class called from a script", "a hand-written C function", 1.25, [] {
-  auto env = std::make_shared<LuaEnv>();
-  auto scale = std::make_shared<Scale>();
-  OpenByHand(env->GetState(), scale.get());
-  env->GetGlobals().Set("scale", scale);
-  return Pair{Loop(env, "local scale = scale for i = 1, count do scale:Weigh(i, 2) end"),
-              Loop(env, "local byHand = byHand for i = 1, count do byHand:Weigh(i, 2) end")};
-}};
+const Row kMethod{
+    "a method of a class called from a script", "a hand-written C function", 1.25, [] {
+      auto env = std::make_shared<LuaEnv>();
+      auto scale = std::make_shared<Scale>();
+      OpenByHand(env->GetState(), scale.get());
+      env->GetGlobals().Set("scale", scale);
+      return Pair{Loop(env, "local scale = scale for i = 1, count do scale:Weigh(i, 2) end"),
+                  Loop(env, "local byHand = byHand for i = 1, count do byHand:Weigh(i, 2) end")};
+    }};
 
-const Row kDelegate{"a script function called through a delegate", "a raw protected call", 1.25, [] {
-  auto env = std::make_shared<LuaEnv>();
-  env->Run("function Update(seconds) return seconds end");
-  auto update = env->GetGlobals().Get<LuaFunction>("Update")->To<double(double)>();
-  lua_State* state = env->GetState();
-  lua_getglobal(state, "debug");
-  lua_getfield(state, -1, "traceback");
-  const int traceback = luaL_ref(state, LUA_REGISTRYINDEX);
-  lua_getglobal(state, "Update");
-  const int function = luaL_ref(state, LUA_REGISTRYINDEX);
-  lua_settop(state, 0);
-  return Pair{[env, update = std::move(update)] {
-                for (int i = 0; i < kCalls; ++i) Use(update(i));
-              },
-              [=] {
-                for (int i = 0; i < kCalls; ++i) {
-                  lua_rawgeti(state, LUA_REGISTRYINDEX, traceback);
-                  lua_rawgeti(state, LUA_REGISTRYINDEX, function);
-                  lua_pushnumber(state, i);
-                  lua_pcall(state, 1, 1, -3);
-                  Use(lua_tonumber(state, -1));
-                  lua_settop(state, 0);
-                }
-              }};
-}};
+const Row kDelegate{
+    "a script function called through a delegate", "a raw protected call", 1.25, [] {
+      auto env = std::make_shared<LuaEnv>();
+      env->Run("function Update(seconds) return seconds end");
+      auto update = env->GetGlobals().Get<LuaFunction>("Update")->To<double(double)>();
+      lua_State* state = env->GetState();
+      lua_getglobal(state, "debug");
+      lua_getfield(state, -1, "traceback");
+      const int traceback = luaL_ref(state, LUA_REGISTRYINDEX);
+      lua_getglobal(state, "Update");
+      const int function = luaL_ref(state, LUA_REGISTRYINDEX);
+      lua_settop(state, 0);
+      return Pair{[env, update = std::move(update)] {
+                    for (int i = 0; i < kCalls; ++i) Use(update(i));
+                  },
+                  [=] {
+                    for (int i = 0; i < kCalls; ++i) {
+                      lua_rawgeti(state, LUA_REGISTRYINDEX, traceback);
+                      lua_rawgeti(state, LUA_REGISTRYINDEX, function);
+                      lua_pushnumber(state, i);
+                      lua_pcall(state, 1, 1, -3);
+                      Use(lua_tonumber(state, -1));
+                      lua_settop(state, 0);
+                    }
+                  }};
+    }};
 
 const Figure kAllocations{"allocations for a call through such a delegate", "", 0, [] {
-  LuaEnv env;
-  env.Run("function Update(seconds) end");
-  const auto update = env.GetGlobals().Get<LuaFunction>("Update")->To<void(double)>();
-  update(0);
-  const uint64_t before = Allocations();
-  for (int i = 0; i < 1000; ++i) update(i);
-  return static_cast<double>(Allocations() - before) / 1000;
-}};
+                            LuaEnv env;
+                            env.Run("function Update(seconds) end");
+                            const auto update =
+                                env.GetGlobals().Get<LuaFunction>("Update")->To<void(double)>();
+                            update(0);
+                            const uint64_t before = Allocations();
+                            for (int i = 0; i < 1000; ++i) update(i);
+                            return static_cast<double>(Allocations() - before) / 1000;
+                          }};
 
 }  // namespace
 

@@ -12,6 +12,7 @@
 #include "engine/lua/lua_env.h"
 #include "engine/lua/lua_function.h"
 #include "engine/object/call_frame.h"
+#include "engine/object/type_of.h"
 #include "engine/scene/component.h"
 
 namespace scenix {
@@ -37,6 +38,22 @@ Native NativeOf(const MethodInfo& method) noexcept {
   return {method.name, *method.type, method.invoke, method.defaults};
 }
 
+// Whether the arguments from `index` on are the items of a last parameter that is a list of values,
+// as for a print.
+bool AreItems(lua_State* state, int index, const TypeInfo& type) noexcept {
+  const TypeInfo& list = type.form == TypeInfo::Form::Optional ? *type.item : type;
+  if (&list != &TypeOf<ValueList>()) return false;
+  return lua_gettop(state) > index || Fit(state, index, type) == 0;
+}
+
+Value ReadItems(lua_State* state, int index) {
+  ValueList items;
+  for (const int last = lua_gettop(state); index <= last; ++index) {
+    items.push_back(ReadValue(state, index));
+  }
+  return items;
+}
+
 void ReadArgument(lua_State* state, int index, const Native& native, size_t input,
                   const TypeInfo& type, void* memory) {
   const size_t required = native.type.inputs - native.defaults.size();
@@ -44,7 +61,10 @@ void ReadArgument(lua_State* state, int index, const Native& native, size_t inpu
     return type.fromValue(memory, native.defaults[input - required]);
   }
   try {
-    ReadValue(state, index, type, memory);
+    if (input + 1 == native.type.inputs && AreItems(state, index, type))
+      type.fromValue(memory, ReadItems(state, index));
+    else
+      ReadValue(state, index, type, memory);
   } catch (const LuaError&) {
     throw;
   } catch (const Error& error) {
@@ -148,7 +168,7 @@ int Fit(lua_State* state, const MethodInfo& method) noexcept {
     if (isAbsent && input > required) continue;
     if (input > given) return 0;
     const int fit = Fit(state, index, *parameter.type);
-    if (fit == 0) return 0;
+    if (fit == 0 && !(input == inputs && AreItems(state, index, *parameter.type))) return 0;
     sum += fit;
   }
   return sum;

@@ -16,6 +16,7 @@ using scenix::Object;
 using scenix::OrderedMap;
 using scenix::Ref;
 using scenix::Value;
+using scenix::ValueList;
 using scenix::Vector3;
 
 enum class Diet { Grass = 1, Meat = 4 };
@@ -85,6 +86,7 @@ class Keeper : public Object {
 
 class Tools {
  public:
+  static size_t Count(const std::string&, const ValueList& values) { return values.size(); }
   static Value Same(const Value& value) { return value; }
   static int64_t SameWide(int64_t value) { return value; }
   static uint64_t SameMask(uint64_t value) { return value; }
@@ -139,6 +141,7 @@ const auto kSize =
 const bool kDiet = scenix::RegisterEnum<Diet, Diet::Grass, Diet::Meat>();
 const auto kKeeper = scenix::Register<Keeper>().Method<&Keeper::GetLevel>().Field<&Keeper::level>();
 const auto kTools = scenix::Register<Tools>()
+                        .Method<&Tools::Count>()
                         .Method<&Tools::Same>()
                         .Method<&Tools::SameWide>()
                         .Method<&Tools::SameMask>()
@@ -180,6 +183,8 @@ TEST_F(LuaClass, MethodsWithDefaultsAndFurtherResults) {
     local isSome, high, low = animal:Split(1234)
     assert(isSome == true and high == 12 and low == 34)
     assert(animal:Grow(1.5) == 3)
+    assert(Tools.Count("", 1, nil, 3) == 3 and Tools.Count("", "a") == 1)
+    assert(Tools.Count("", {1, 2}) == 2 and Tools.Count("") == 0)
     local isGood, text = pcall(animal.Speak, animal, "two")
     assert(text == "argument 1 of Speak: expected number, got string", text)
     isGood, text = pcall(animal.Speak, {}, 2)
@@ -229,6 +234,18 @@ TEST_F(LuaClass, FieldsPropertiesConstantsAndEnumerations) {
     size.width = 8
     assert(animal.size.width == 7)
   )");
+}
+
+class Arrival {
+ public:
+  int GetPlatform() const { return 9; }
+};
+
+TEST_F(LuaClass, ClassesAndMembersThatComeLaterAreFound) {
+  Run("assert(Zoo.Late == nil) assert(Animal.Train == nil)");
+  Register<Arrival>("Zoo.Late.Arrival").Method<&Arrival::GetPlatform>();
+  Extend<Zoo::Animal>().Constant<&Zoo::Animal::kLegs>("Train");
+  Run("assert(Zoo.Late.Arrival():GetPlatform() == 9) assert(Animal.Train == 4)");
 }
 
 TEST_F(LuaClass, SharedObjectsKeepTheirIdentityAndClass) {

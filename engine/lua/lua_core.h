@@ -154,7 +154,8 @@ class LuaEntry {
   LuaEntry& operator=(const LuaEntry&) = delete;
 
   lua_State* State() const noexcept { return core_.state_; }
-  // Where the error handler lies on the stack, for lua_pcall. Pushes it unless it is there for good.
+  // Where the error handler lies on the stack, for lua_pcall. Pushes it unless it is there for
+  // good.
   int PushHandler() const noexcept {
     if (core_.entries_ == 1) [[likely]]
       return LuaCore::kBottom;

@@ -4,9 +4,9 @@
 
 #include <fmt/core.h>
 
-#include "engine/base/log.h"
 #include "engine/lua/lua_core.h"
 #include "engine/lua/lua_function.h"
+#include "engine/lua/socket_modules.h"
 
 namespace scenix {
 
@@ -24,8 +24,7 @@ void LoadChunk(lua_State* state, std::string_view chunk, const std::string& chun
 
 }  // namespace
 
-LuaEnv::LuaEnv() : core_(std::make_shared<LuaCore>(*this)) {
-}
+LuaEnv::LuaEnv() : core_(std::make_shared<LuaCore>(*this)) {}
 
 LuaEnv::~LuaEnv() {
   core_->End();
@@ -102,6 +101,13 @@ void LuaEnv::OpenModules(lua_State* state) {
   }
   lua_pushcfunction(state, &Enter<&FindModule>);
   lua_rawseti(state, loaders, 2);
+  lua_getfield(state, -2, "preload");
+  lua_pushcfunction(state, [](lua_State* inner) {
+    lua_getglobal(inner, "CS");
+    return 1;
+  });
+  lua_setfield(state, -2, "CS");
+  AddSocketModules(state);
 }
 
 // The step of require that asks the loaders and sources.

@@ -104,8 +104,9 @@ struct ValueCast<LuaFunction> : ScriptCast<LuaFunction> {};
 //                          are Int64 and others Double; a plain table is copied to a list or map,
 //                          one with a metatable comes back as it is. Vectors are lists of numbers.
 //
-// nil is an absent object, an empty callback, text, list or map, and false. An absent object, an
-// empty callback and an empty optional are nil.
+// A method whose last parameter is a list of Values also takes its items one by one: print(a, b,
+// c). nil is an absent object, an empty callback, text, list or map, and false. An absent object,
+// an empty callback and an empty optional are nil.
 
 // A script error that reached C++: its text, and the script traceback as Trace().
 class LuaError : public Error {

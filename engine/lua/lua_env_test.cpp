@@ -79,6 +79,8 @@ TEST(LuaEnv, ModulesComeFromLoadersThenFromSources) {
   EXPECT_THAT(ToText(env.Run("return require 'second'")[0]), HasSubstr("second:1:"));
   EXPECT_EQ(asked, (std::vector<std::string>{"first", "second"}));
   EXPECT_EQ(env.Run("return require 'packed'")[0], Value(int64_t{5}));
+  EXPECT_EQ(env.Run("return require 'CS' == CS, require('socket').gettime() > 0"),
+            (ValueList{true, true}));
   EXPECT_THAT(ErrorOf([&] { env.Require("broken"); }),
               HasSubstr("error loading module broken from CustomLoader, broken:1:"));
   EXPECT_THAT(ErrorOf([&] { env.Require("fail"); }), HasSubstr("no disk"));

@@ -29,7 +29,8 @@ void ReadNumber(lua_State* state, int index, const TypeInfo& type, void* memory)
 // How well an argument fits a parameter, to choose between overloads; 0: not at all.
 int Fit(lua_State* state, int index, const TypeInfo& type) noexcept;
 
-// The results of a script's function, from `first` on, counted from the top: what it returns, then its out parameters.
+// The results of a script's function, from `first` on, counted from the top: what it returns, then
+// its out parameters.
 void ReadResults(lua_State* state, int first, const FunctionType& type, void* const* slots,
                  void* result);
 

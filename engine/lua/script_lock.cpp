@@ -1,10 +1,10 @@
 #include "engine/lua/script_lock.h"
 
+#include <mutex>
+
 #include <linux/membarrier.h>
 #include <sys/syscall.h>
 #include <unistd.h>
-
-#include <mutex>
 
 namespace scenix {
 

@@ -98,6 +98,9 @@ struct Caller<R(A...), std::index_sequence<I...>> {
     if constexpr (std::is_void_v<R>)
       return (Receiver<T>(object)->*M)(static_cast<A&&>(*static_cast<KeptType<A>*>(slots[I]))...),
              nullptr;
+    else if constexpr (!std::is_reference_v<R>)
+      return new (result) std::remove_cv_t<R>(
+          (Receiver<T>(object)->*M)(static_cast<A&&>(*static_cast<KeptType<A>*>(slots[I]))...));
     else
       return Deliver<R>(result, (Receiver<T>(object)->*M)(
                                     static_cast<A&&>(*static_cast<KeptType<A>*>(slots[I]))...));
@@ -106,6 +109,9 @@ struct Caller<R(A...), std::index_sequence<I...>> {
   static const void* Function(void*, void* const* slots, void* result) {
     if constexpr (std::is_void_v<R>)
       return M(static_cast<A&&>(*static_cast<KeptType<A>*>(slots[I]))...), nullptr;
+    else if constexpr (!std::is_reference_v<R>)
+      return new (result)
+          std::remove_cv_t<R>(M(static_cast<A&&>(*static_cast<KeptType<A>*>(slots[I]))...));
     else
       return Deliver<R>(result, M(static_cast<A&&>(*static_cast<KeptType<A>*>(slots[I]))...));
   }
