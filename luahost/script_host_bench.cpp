@@ -1,14 +1,13 @@
-
-#include <optional>
-#include <unordered_map>
-#include <utility>
 #include <chrono>
 #include <cstdint>
 #include <filesystem>
 #include <lua.hpp>
 #include <memory>
+#include <optional>
 #include <string>
 #include <thread>
+#include <unordered_map>
+#include <utility>
 #include <vector>
 
 #include <fmt/core.h>
@@ -68,12 +67,11 @@ struct Crowd {
   int traceback = 0;
 };
 
-const bench::Row kFrame{"a frame of 10,000 script objects", "protected calls of their functions",
-                        1.3, [] {
-                          auto crowd = std::make_shared<Crowd>();
-                          return bench::Pair{[crowd] { crowd->manager.Update(0.5f); },
-                                             [crowd] { crowd->CallAll(); }};
-                        }};
+const bench::Row kFrame{
+    "a frame of 10,000 script objects", "protected calls of their functions", 1.3, [] {
+      auto crowd = std::make_shared<Crowd>();
+      return bench::Pair{[crowd] { crowd->manager.Update(0.5f); }, [crowd] { crowd->CallAll(); }};
+    }};
 
 std::string SourceOf(int number) {
   std::string text = "local M = {}\n";

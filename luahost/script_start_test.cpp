@@ -1,8 +1,7 @@
-
-#include <string_view>
 #include <memory>
 #include <optional>
 #include <string>
+#include <string_view>
 
 #include <gmock/gmock.h>
 
@@ -71,8 +70,8 @@ TEST_F(ScriptStart, ScriptsAreDrivenAndHearTheBackKey) {
     EXPECT_TRUE(TestGame::RunUntil(
         [&] { return Eval(std::string("return state.back == '") + heard + "'"); }, 5));
     scenix::Input::ReleaseKey(scenix::Input::kBackKey);
-    const bool isUp = TestGame::RunUntil(
-        [] { return !scenix::Input::IsKeyHeld(scenix::Input::kBackKey); }, 5);
+    const bool isUp =
+        TestGame::RunUntil([] { return !scenix::Input::IsKeyHeld(scenix::Input::kBackKey); }, 5);
     EXPECT_TRUE(isUp);
   }
 }
@@ -114,8 +113,8 @@ TEST_F(ScriptStart, ObjectsHaveScriptsOfTheirOwn) {
     function Door:Start() log = log .. " start" end
     function Door:OnDestroy() log = log .. " end" end
     return Door)";
-  const scenix::Ref<scenix::TextAsset> text = scenix::Create<scenix::TextAsset>(
-      "door", scenix::Bytes(kDoor.begin(), kDoor.end()));
+  const scenix::Ref<scenix::TextAsset> text =
+      scenix::Create<scenix::TextAsset>("door", scenix::Bytes(kDoor.begin(), kDoor.end()));
   const auto object = SceneObject::Create("door");
   object->SetActive(false);
   const auto behaviour = object->AddComponent<LuaBehaviour>();

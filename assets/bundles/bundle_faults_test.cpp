@@ -1,10 +1,9 @@
-
-#include <iterator>
-#include <vector>
 #include <atomic>
 #include <filesystem>
+#include <iterator>
 #include <optional>
 #include <string>
+#include <vector>
 
 #include <fmt/core.h>
 #include <gmock/gmock.h>

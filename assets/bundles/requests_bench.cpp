@@ -1,4 +1,3 @@
-
 #include <algorithm>
 #include <chrono>
 #include <functional>
@@ -16,7 +15,8 @@ constexpr int kRequests = 10'000;
 double MicrosecondsOf(const std::function<void()>& work) {
   const auto start = std::chrono::steady_clock::now();
   work();
-  return std::chrono::duration<double, std::micro>(std::chrono::steady_clock::now() - start).count();
+  return std::chrono::duration<double, std::micro>(std::chrono::steady_clock::now() - start)
+      .count();
 }
 
 const scenix::bench::Figure kInMemory{

@@ -1,7 +1,6 @@
-
-#include <chrono>
 #include <algorithm>
 #include <atomic>
+#include <chrono>
 #include <memory>
 #include <string>
 #include <thread>
@@ -33,8 +32,7 @@ TEST(PresentRequests, AreSentAFewAtATimeAndNeverForWhatWasTaken) {
   const std::string host = server.Url("");
   PreposeWebRequestBox::Request request;
   EXPECT_FALSE(PreposeWebRequestBox::Pop(host + "/b3", request)) << "nobody sent it yet";
-  ScenixWebRequestUnit::SetBehvBehaviour(
-      scenix::SceneObject::Create("host")->AddComponent<Host>());
+  ScenixWebRequestUnit::SetBehvBehaviour(scenix::SceneObject::Create("host")->AddComponent<Host>());
   ScenixWebRequestUnit::SetPreposeMax(2);
   ScenixWebRequestUnit::SetPreposeMax(0);
   for (int i = 0; i < 8; ++i) ScenixWebRequestUnit(host, "b" + std::to_string(i));

@@ -1,10 +1,9 @@
 #include "assets/download/scenix_web_request_unit.h"
 
-#include <string_view>
-
 #include <algorithm>
 #include <filesystem>
 #include <regex>
+#include <string_view>
 
 #include "assets/bundles/asset_bundle_manager.h"
 #include "assets/download/prepose_web_request_box.h"

@@ -9,8 +9,8 @@
 
 namespace Druv::Base {
 
-// Counts the bundles that the scripts found broken. When one was reported too often, the scripts are
-// asked once, by an event, to clear the download cache and start anew. Main thread.
+// Counts the bundles that the scripts found broken. When one was reported too often, the scripts
+// are asked once, by an event, to clear the download cache and start anew. Main thread.
 class AssetCacheManager {
  public:
   using Answer = scenix::Delegate<void(bool)>;

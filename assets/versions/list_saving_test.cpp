@@ -1,8 +1,7 @@
-
-#include <string_view>
 #include <filesystem>
 #include <memory>
 #include <string>
+#include <string_view>
 
 #include <gmock/gmock.h>
 
@@ -33,9 +32,9 @@ TEST(ListSaving, TheSavedListSaysWhereEachBundleLies) {
   const std::string path = (game.Data() / "lists/saved.txt").string();
   Old::Entries ahead;
   ahead.Set("new.txt", {"12", "h", "1", "77"});
-  Old::CreateHashRemoteVirtualOfCurrentDownLoad("split_server_res_download", true,
-                                                "http://a/resource/12/files.txt", ahead, false,
-                                                [&] { isSaved = true; }, path);
+  Old::CreateHashRemoteVirtualOfCurrentDownLoad(
+      "split_server_res_download", true, "http://a/resource/12/files.txt", ahead, false,
+      [&] { isSaved = true; }, path);
   ASSERT_TRUE(TestGame::RunUntil([&] { return isSaved; }));
 
   const auto saved = hashCheck::Parse(*scenix::TryReadText(path), "", "");

@@ -1,7 +1,6 @@
 #include "assets/versions/load_sub_package_cfg.h"
 
 #include <cstdint>
-
 #include <exception>
 #include <optional>
 

@@ -18,8 +18,8 @@ class SubPackageCfg : public scenix::Component {
   using Callback = scenix::Delegate<void()>;
   using Map = std::shared_ptr<scenix::ValueMap>;
 
-  // Reads the file, once in a process, and calls back. Calls nobody in a build without sub-packages.
-  // Throws Error when the game configuration doesn't say whether it is one.
+  // Reads the file, once in a process, and calls back. Calls nobody in a build without
+  // sub-packages. Throws Error when the game configuration doesn't say whether it is one.
   void LoadSubPackageCfg(const Callback& callback);
 
   static void LoadCfg();
@@ -28,7 +28,8 @@ class SubPackageCfg : public scenix::Component {
   static void ReplaceGameconfig();
   static std::string GetReplaceGameconfig();  // JSON
 
-  // A member that is an object; absent when there is none. Throws Error for a value of another kind.
+  // A member that is an object; absent when there is none. Throws Error for a value of another
+  // kind.
   bool TryGetValue(std::string_view key, Map& map) const;
 
   static inline Map subPackageAssetInfo;  // null before the first load

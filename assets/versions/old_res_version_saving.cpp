@@ -1,13 +1,12 @@
 // How OldResVersionManager saves the lists that a later start falls back to.
 
-
-#include <cstdint>
-#include <string>
 #include <array>
 #include <atomic>
+#include <cstdint>
 #include <exception>
 #include <filesystem>
 #include <memory>
+#include <string>
 #include <utility>
 
 #include "assets/bundles/asset_bundle_manager.h"
@@ -35,8 +34,8 @@ using Type = M::FILE_PATH_TYPE;
 constexpr char kPreloadTag[] = "newVersion_res_load__preload";
 constexpr char kSplitServerTag[] = "split_server_res_download";
 
-// The lists in use at one moment, in the order in which bundles are looked for. Their entries can be
-// read on any thread.
+// The lists in use at one moment, in the order in which bundles are looked for. Their entries can
+// be read on any thread.
 struct Lists {
   M::List remote = AssetBundleManager::GetHashRemote();
   std::array<std::pair<M::List, Type>, 4> places{
@@ -126,7 +125,8 @@ void M::CreateHashRemoteVirtualOfCurrentDownLoad(const std::string& tag, bool is
 void M::SaveHashFileTxtByThread(const std::string& hashFileSavePath, const Entries& newReslist,
                                 bool useNewReslist, int32_t currentResVersion,
                                 const std::string& tag, bool isBgDownNewResVersion,
-                                const std::string& remoteFileUrl, const SaveCallback& completeAction,
+                                const std::string& remoteFileUrl,
+                                const SaveCallback& completeAction,
                                 const Callback& completeForLuaAction) {
   if (!completeAction || hashFileSavePath.empty()) return;
   const auto param = std::make_shared<SaveHashFileParam>(

@@ -11,8 +11,8 @@
 namespace Druv::Base {
 
 // The client's switches, with their values at start, and a store of further settings that the
-// updater and the scripts fill while it runs. The functions may be called on any thread, the rest on
-// the main one, but for the atomic switch.
+// updater and the scripts fill while it runs. The functions may be called on any thread, the rest
+// on the main one, but for the atomic switch.
 //
 //   if (Config::IsTrue("p_CheckFakeBundle")) ...
 //   const scenix::Value version = Config::GetConfigValue("curExternalVersion", "");

@@ -101,7 +101,8 @@ const void* Deliver(void* result, R&& value) {
 // Whether a double holds every value.
 template <class T>
 constexpr bool kIsPlainNumber = std::is_floating_point_v<T> ||
-                                (std::is_integral_v<T> && sizeof(T) <= 4 && !std::is_same_v<T, bool>);
+                                (std::is_integral_v<T> && sizeof(T) <= 4 &&
+                                 !std::is_same_v<T, bool>);
 
 template <class R, class... A>
 struct CallbackFor<Delegate<R(A...)>> {
@@ -123,10 +124,10 @@ struct CallbackFor<Delegate<R(A...)>> {
 
   static R CallScript(const D& self, A... arguments) {
     const auto* function = static_cast<const ScriptFunction*>(self.Target());
-    if constexpr ((kIsPlainNumber<A> && ...) && (std::is_void_v<R> || std::is_floating_point_v<R>)) {
+    if constexpr ((kIsPlainNumber<A> && ...) &&
+                  (std::is_void_v<R> || std::is_floating_point_v<R>)) {
       const double numbers[] = {static_cast<double>(arguments)..., 0};
-      return static_cast<R>(
-          function->CallWithNumbers(numbers, sizeof...(A), !std::is_void_v<R>));
+      return static_cast<R>(function->CallWithNumbers(numbers, sizeof...(A), !std::is_void_v<R>));
     }
     void* slots[] = {Slot(arguments)..., nullptr};
     const FunctionType& type = FunctionTypeFor<R(A...)>::value;
