@@ -29,9 +29,10 @@ class IStaticCleanup {
 
 // Knows everything that has static state, and cleans it all up for a restart inside the process.
 //
-//   StaticVariableCleanupManager::RegisterCleanupTarget(this);                  // a component, in
-//   Awake StaticVariableCleanupManager::RegisterCleanupTarget(std::make_shared<Statics>());
-//   StaticVariableCleanupManager::UnregisterCleanupTarget(this);                // in OnDestroy
+//   StaticVariableCleanupManager::RegisterCleanupTarget(this);    // a component, in its Awake
+//   StaticVariableCleanupManager::UnregisterCleanupTarget(this);  // and in its OnDestroy
+//
+//   StaticVariableCleanupManager::RegisterCleanupTarget(std::make_shared<Statics>());
 //
 // Targets are held until they are unregistered. Registering, unregistering, count and names may
 // come from any thread (components: the main thread); the rest belongs to the main thread. No

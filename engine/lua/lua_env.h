@@ -90,9 +90,8 @@ struct ValueCast<LuaFunction> : ScriptCast<LuaFunction> {};
 //   vectors, Color         values with fields x, y, z, w or r, g, b, a, made by
 //                          CS.scenix.Vector3(1, 2, 3); a table {x = 1, y = 2, z = 3} or {1, 2, 3}
 //                          will do
-//   Ref<T>                 an object: the same one each time while scripts know it. It may have
-//   been
-//                          destroyed: IsNull(object) tells, calls on it raise an error
+//   Ref<T>                 an object: the same one each time while scripts know it. After its end
+//                          IsNull(object) tells so, and calls on it raise an error
 //   std::shared_ptr<T>     an object: the same one each time while scripts know it. They keep it
 //                          alive. A shared list or map is one with object[key], #object and pairs;
 //                          lists begin at 1
