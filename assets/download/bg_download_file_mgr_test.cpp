@@ -73,7 +73,9 @@ TEST_F(DownloadCache, ThePassEntersGoodFilesAndDropsBadOnes) {
   for (const char* name : {"good", "short", "damaged", "held", "absent", "known"}) {
     catalog_->remote->SetContent(name, "content");
   }
-  catalog_->SaveCachingHash("known");  // never looked at, so its missing file isn't noticed
+  catalog_->caching->Set(
+      "known",
+      catalog_->remote->Get("known"));  // never looked at, so its missing file isn't noticed
   scenix::WriteFileAtomic(PathOf("good"), std::string_view("content"));
   scenix::WriteFileAtomic(PathOf("short"), std::string_view("conten"));
   scenix::WriteFileAtomic(PathOf("damaged"), std::string_view("cantent"));

@@ -199,22 +199,28 @@ void BgDownloadMgr::CancleTask(const std::string& abName) {
   OnDownloadTaskError(data->AbName, data->Url, kCancelled, "检测超时，主动取消任务");
 }
 
-void BgDownloadMgr::OnDataStream(Task& task, const uint8_t* bytes, int length) {
+void BgDownloadMgr::OnDataStream(const std::shared_ptr<Task>& task, const scenix::Bytes& bytes,
+                                 int length) {
   Data data;
-  if (!taskList.TryGetValue(task.ID, data)) return;
+  if (!taskList.TryGetValue(task->ID, data)) return;
   try {
-    if (data->Length == 0) BeginFile(task, *data);
-    data->DataFs->Write(task.StartPos + task.Length - length, bytes, length);
+    if (data->Length == 0) BeginFile(*task, *data);
+    data->DataFs->Write(task->StartPos + task->Length - length, bytes.data(), length);
     data->Offset += length;
   } catch (const std::exception& error) {
     Log::Error("BackgroundHttpError OnDataStream:taskid:{0},url:{1},mOffset:{2},length:{3},e:{4}",
-               task.ID, data->Url, data->GetOffset(), length, error.what());
+               task->ID, data->Url, data->GetOffset(), length, error.what());
     throw;  // what comes next would leave a gap
   }
 }
 
 void BgDownloadMgr::BeginFile(const Task& task, DownloadData& data) {
   data.Length = task.Size + task.StartPos;
+  if (data.recLength > 0 && data.Length > data.recLength) {
+    // It can't be the right file, and it may be long enough to fill the disk.
+    throw scenix::Error(Format("the server has {0} bytes where {1} are expected", data.GetLength(),
+                               data.recLength));
+  }
   const bool isRest = data.Offset <= task.StartPos + 1;
   if (isRest) return;
   // The whole file comes although only its rest was asked for. A checked one may keep the old part
@@ -223,10 +229,10 @@ void BgDownloadMgr::BeginFile(const Task& task, DownloadData& data) {
   if (data.Crc == 0) data.DataFs->SetLength(0);
 }
 
-void BgDownloadMgr::OnFinished(Task& task) {
+void BgDownloadMgr::OnFinished(const std::shared_ptr<Task>& task) {
   Data data;
-  if (!taskList.TryGetValue(task.ID, data)) return;
-  const std::string fault = FindFault(task, *data);
+  if (!taskList.TryGetValue(task->ID, data)) return;
+  const std::string fault = FindFault(*task, *data);
   if (!fault.empty()) {
     scenix::Dispatcher::Post([self = shared_from_this(), data, fault] {
       if (self->End(*data, Ending::DeleteFile)) {
@@ -236,7 +242,7 @@ void BgDownloadMgr::OnFinished(Task& task) {
     return;
   }
   const auto catalog = BundleCatalog::Get();
-  if (data->IsSaveCachingHash && catalog) catalog->SaveCachingHash(data->AbName);
+  if (data->IsSaveCachingHash && catalog) catalog->SaveCachingHash(data->AbName, data->Crc);
   scenix::Dispatcher::Post([self = shared_from_this(), data, length = data->DataFs->GetLength()] {
     if (data->Offset != length && data->Offset != length + 1) {
       Log::Error("BackgroundHttpFinish:id:{0},url:{1},Length:{2},Offset:{3},fsLength:{4}",
@@ -267,13 +273,14 @@ std::string BgDownloadMgr::FindFault(const Task& task, DownloadData& data) {
                 data.recLength, length, reason);
 }
 
-void BgDownloadMgr::OnError(Task& task, int errorcode, const std::string& errordesc) {
+void BgDownloadMgr::OnError(const std::shared_ptr<Task>& task, int errorcode,
+                            const std::string& errordesc) {
   Data data;
-  if (!taskList.TryGetValue(task.ID, data)) return;
+  if (!taskList.TryGetValue(task->ID, data)) return;
   if (downloadList.ContainsKey(data->AbName)) downloadList.Set(data->AbName, false);
   const std::string line = Format(
       "{0}-BackgroundHttpError:id:{1},url:{2},errorcode:{3},errordesc:{4}",
-      static_cast<float>(scenix::Time::SinceStartup()), task.ID, data->Url, errorcode, errordesc);
+      static_cast<float>(scenix::Time::SinceStartup()), task->ID, data->Url, errorcode, errordesc);
   scenix::Dispatcher::Post([self = shared_from_this(), data, line, errorcode, errordesc] {
     Log::Warning("{0}", line);
     // The server has nothing where the stored part ends, so that part is no good.
@@ -369,7 +376,7 @@ void BgDownloadMgr::UnRegisterDownloadCancleHandler(const NameHandler& handler) 
 namespace {
 
 using Mgr = BgDownloadMgr;
-const auto kManager = scenix::Register<Mgr>()
+const auto kManager = scenix::Register<Mgr, DownloadHandler>()
                           .Property<&Mgr::Instance>("Instance")
                           .Field<&Mgr::useHttp>()
                           .Field<&Mgr::totalNum>()
@@ -382,6 +389,9 @@ const auto kManager = scenix::Register<Mgr>()
                           .Method<&Mgr::CancleTask>()
                           .Method<&Mgr::Dispose>()
                           .Method<&Mgr::ClearHttpSocketRepeatPool>()
+                          .Method<&Mgr::OnDataStream>()
+                          .Method<&Mgr::OnFinished>()
+                          .Method<&Mgr::OnError>()
                           .Method<&Mgr::RegisterLoadingProgressChangedHandler>()
                           .Method<&Mgr::UnRegisterLoadingProgressChangedHandler>()
                           .Method<&Mgr::RegisterDownloadErrorHandler>()
@@ -402,6 +412,7 @@ const auto kData = scenix::Register<Data>()
                        .Field<&Data::recLength>()
                        .Property<&Data::GetOffset>("Offset")
                        .Field<&Data::AbName>()
+                       .Field<&Data::DataFs>()
                        .Field<&Data::mTask>()
                        .Field<&Data::IsSaveCachingHash>()
                        .Method<&Data::Start>();

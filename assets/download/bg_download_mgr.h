@@ -77,9 +77,11 @@ class BgDownloadMgr : public DownloadHandler,
   void RegisterDownloadCancleHandler(const NameHandler& handler);
   void UnRegisterDownloadCancleHandler(const NameHandler& handler);
 
-  void OnDataStream(Task& task, const uint8_t* data, int length) override;
-  void OnFinished(Task& task) override;
-  void OnError(Task& task, int errorcode, const std::string& errordesc) override;
+  void OnDataStream(const std::shared_ptr<Task>& task, const scenix::Bytes& data,
+                    int length) override;
+  void OnFinished(const std::shared_ptr<Task>& task) override;
+  void OnError(const std::shared_ptr<Task>& task, int errorcode,
+               const std::string& errordesc) override;
 
   void CleanupStaticVariables() override;
   int GetCleanupPriority() override { return 300; }

@@ -146,6 +146,12 @@ TEST_F(BgDownloadMgrTest, FetchesWhatIsMissingWhateverTheServerDoes) {
        {}},
       {"damaged", "x" + half, good, "error -11 ui/menu crc校验不通过", "bytes=100000-", {}},
       {"other file", {}, {.body = half}, "error -11 ui/menu crc校验不通过", "bytes=0-", {}},
+      {"longer than the list says",
+       half,
+       {.body = kContent + "more", .ranges = true},
+       "error -9 ui/menu",
+       "bytes=99999-",
+       half},
       {"cut",
        half,
        {.body = kContent, .ranges = true, .cutAfter = 50'001},
@@ -186,6 +192,15 @@ TEST_F(BgDownloadMgrTest, FetchesWhatIsMissingWhateverTheServerDoes) {
     EXPECT_EQ(catalog_->IsLocalFile("ui/menu"), c.left == kContent);
     EXPECT_TRUE(FSMgr::Instance()->IsFree(path));
   }
+}
+
+TEST_F(BgDownloadMgrTest, AFileCheckedAgainstAnOlderListIsNotThere) {
+  answer_ = [this](const auto&) {
+    catalog_->remote->SetContent("ui/menu", "the next version");
+    return Answer{.body = kContent};
+  };
+  EXPECT_EQ(Fetch("ui/menu"), "finish ui/menu");
+  EXPECT_FALSE(catalog_->IsLocalFile("ui/menu"));
 }
 
 // Nobody checks the content of a plain address, so no wrong byte may get into its file.

@@ -38,8 +38,9 @@ class BundleCatalog {
   virtual bool IsInRemote(const std::string& abName) = 0;
   virtual std::string GetResUrlOffset(const std::string& abName) = 0;  // where to fetch it
 
-  // Enters a verified bundle into the caching list, as the remote list has it.
-  virtual void SaveCachingHash(const std::string& abName) = 0;
+  // Enters a verified bundle into the caching list as the remote list has it, unless that now wants
+  // content with another CRC-32.
+  virtual void SaveCachingHash(const std::string& abName, int64_t checkSum) = 0;
   virtual void UpdateCachingFileTxt() = 0;  // writes the caching list to its file
   virtual scenix::Event<>& OnDestroyAction() = 0;
 };

@@ -16,9 +16,8 @@ namespace Druv::Base {
 
 bool ChecksumPass::Run(const std::vector<std::string>& names) {
   catalog_ = BundleCatalog::Get();
-  remote_ = catalog_ ? catalog_->GetRemoteList() : nullptr;
   caching_ = catalog_ ? catalog_->GetCachingList() : nullptr;
-  if (!remote_ || !caching_) return true;
+  if (!caching_ || !catalog_->GetRemoteList()) return true;
   const uint64_t start = scenix::Time::SteadyMilliseconds();
   for (const std::string& name : names) {
     if (stop.stop_requested()) return false;
@@ -26,8 +25,7 @@ bool ChecksumPass::Run(const std::vector<std::string>& names) {
     try {
       Check(name);
     } catch (const std::exception& error) {
-      LogHelpBase::Instance()->Log("ThreadCheckSum" + prefix + " FS: " + error.what());
-      if (onFailure) onFailure();
+      Fail(" FS: ", error);
     }
   }
   if (caching_->IsDirty()) catalog_->UpdateCachingFileTxt();
@@ -35,40 +33,66 @@ bool ChecksumPass::Run(const std::vector<std::string>& names) {
   return true;
 }
 
+void ChecksumPass::Fail(const char* step, const std::exception& error) const {
+  LogHelpBase::Instance()->Log("ThreadCheckSum" + prefix + step + error.what());
+  if (onFailure) onFailure();
+}
+
+ChecksumPass::Wanted ChecksumPass::GetWanted(const std::string& name) const {
+  const auto remote = catalog_->GetRemoteList();
+  return remote ? Wanted{remote->GetSize(name), remote->GetCheckSum(name)} : Wanted();
+}
+
 void ChecksumPass::Check(const std::string& name) {
-  const int64_t wanted = remote_->GetCheckSum(name);
-  if (wanted == 0 || wanted == caching_->GetCheckSum(name)) {
+  const Wanted wanted = GetWanted(name);
+  if (wanted.checkSum == 0 || wanted.checkSum == caching_->GetCheckSum(name)) {
     ++breakCount_;
     return;
   }
   const std::string path = pathOf(name);
-  if (path.empty() || !std::filesystem::exists(path)) return;
-  if (IsIntact(path, name)) {
-    Enter(name);
+  std::error_code fault;
+  const bool isThere = !path.empty() && std::filesystem::exists(path, fault);
+  if (fault) {
+    scenix::Log::Warning("can't look for {0}: {1}", path, fault.message());
+    if (onFailure) onFailure();
+  }
+  if (!isThere) return;
+  if (IsIntact(path, wanted)) {
+    Enter(name, wanted.checkSum);
   } else if (!stop.stop_requested()) {
     ++delCount_;
-    // A download that was writing the file may have finished it since; then it is in the list.
-    FSMgr::Instance()->DeleteIfFree(path, [&] { return wanted != caching_->GetCheckSum(name); });
+    Delete(path, name, wanted);
   }
 }
 
-bool ChecksumPass::IsIntact(const std::string& path, const std::string& name) const {
+bool ChecksumPass::IsIntact(const std::string& path, const Wanted& wanted) const {
   scenix::FileReader file(path);
-  if (static_cast<int64_t>(file.GetSize()) != remote_->GetSize(name)) return false;
+  if (static_cast<int64_t>(file.GetSize()) != wanted.size) return false;
   scenix::Bytes block(256 * 1024);
   uint32_t crc = 0;
   while (const size_t size = file.Read(block)) {
     if (stop.stop_requested()) return false;
     crc = Common::Crc32({block.data(), size}, crc);
   }
-  return crc == remote_->GetCheckSum(name);
+  return crc == wanted.checkSum;
 }
 
-void ChecksumPass::Enter(const std::string& name) {
-  catalog_->SaveCachingHash(name);
+void ChecksumPass::Enter(const std::string& name, int64_t checkSum) {
+  catalog_->SaveCachingHash(name, checkSum);
   ++dealCount_;
   const bool isTimeToSave = dealCount_ % BgDownloadFileMgr::CHECK_SUM_NUM == 0;
   if (saveWhileRunning && isTimeToSave && caching_->IsDirty()) catalog_->UpdateCachingFileTxt();
+}
+
+// A download that was writing the file may have finished it since; then it is in the list.
+void ChecksumPass::Delete(const std::string& path, const std::string& name, const Wanted& wanted) {
+  try {
+    FSMgr::Instance()->DeleteIfFree(path, [&] {
+      return GetWanted(name) == wanted && wanted.checkSum != caching_->GetCheckSum(name);
+    });
+  } catch (const std::exception& error) {
+    Fail(" bDiff:", error);
+  }
 }
 
 void ChecksumPass::Report(int64_t milliseconds) const {

@@ -1,6 +1,7 @@
 #pragma once
 
 #include <cstdint>
+#include <exception>
 #include <functional>
 #include <memory>
 #include <stop_token>
@@ -25,13 +26,22 @@ class ChecksumPass {
   bool Run(const std::vector<std::string>& names);
 
  private:
+  // What the remote list wants of a bundle. The list can be replaced while the pass runs.
+  struct Wanted {
+    int64_t size = 0;
+    int64_t checkSum = 0;
+    bool operator==(const Wanted&) const = default;
+  };
+  Wanted GetWanted(const std::string& name) const;
+
   void Check(const std::string& name);
-  bool IsIntact(const std::string& path, const std::string& name) const;
-  void Enter(const std::string& name);
+  bool IsIntact(const std::string& path, const Wanted& wanted) const;
+  void Enter(const std::string& name, int64_t checkSum);
+  void Delete(const std::string& path, const std::string& name, const Wanted& wanted);
+  void Fail(const char* step, const std::exception& error) const;
   void Report(int64_t milliseconds) const;
 
   std::shared_ptr<BundleCatalog> catalog_;
-  std::shared_ptr<BundleList> remote_;
   std::shared_ptr<BundleList> caching_;
   int delCount_ = 0;
   int dealCount_ = 0;

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <filesystem>
+#include <utility>
 
 #include "core/logging/trace_log.h"
 #include "engine/base/log.h"
@@ -129,22 +130,22 @@ void FSMgr::Print() const {
 }
 
 void FSMgr::Dispose() {
-  CloseAll();
+  const auto self = Forget();
   StaticVariableCleanupManager::UnregisterCleanupTarget(this);
 }
 
 void FSMgr::CleanupStaticVariables() {
-  CloseAll();
-  std::lock_guard lock(m_lockObj);
-  instance.reset();
+  Forget();
 }
 
-void FSMgr::CloseAll() {
+// Closes every file. The object itself ends with whoever still holds it.
+std::shared_ptr<FSMgr> FSMgr::Forget() {
   std::lock_guard lock(m_lockObj);
   for (const auto& [path, record] : cacheDic) {
     if (record.mFs) record.mFs->Close();
   }
   cacheDic.clear();
+  return std::exchange(instance, nullptr);
 }
 
 namespace {

@@ -48,7 +48,7 @@ class FSMgr : public IStaticCleanup {
 
   static Records::iterator FindHeld(const std::string& path,
                                     const std::shared_ptr<FileStream>& stream);
-  static void CloseAll();
+  static std::shared_ptr<FSMgr> Forget();
 
   static Records cacheDic;
   static std::mutex m_lockObj;  // guards the records and the instance

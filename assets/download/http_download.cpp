@@ -85,7 +85,9 @@ uint32_t HttpDownload::Enqueue(std::shared_ptr<Task> task) {
 }
 
 std::shared_ptr<Task> HttpDownload::GetTask() {
-  return m_queue->GetTask();
+  auto task = m_queue->GetTask();
+  if (task) m_queue->RemoveTask(task->ID);
+  return task;
 }
 
 void HttpDownload::CancelRequest(uint32_t id) {
@@ -122,11 +124,16 @@ const auto kQueue =
         .Property<+[] { return Queue::isHttpRepeatUse.load(); },
                   +[](bool on) { Queue::isHttpRepeatUse = on; }>("isHttpRepeatUse")
         .Constructor<bool>()
+        .Method<&Queue::ReqTask>()
         .Method<scenix::Overload<uint32_t(std::shared_ptr<Task>)>(&Queue::Request)>()
+        .Method<scenix::Overload<uint32_t(const std::string&, const std::string&,
+                                          std::shared_ptr<DownloadHandler>, int64_t, int64_t)>(
+            &Queue::Request)>()
         .Method<&Queue::GetTask>()
         .Method<&Queue::CancelRequest>()
         .Method<&Queue::RemoveTask>()
-        .Method<&Queue::Dispose>();
+        .Method<&Queue::Dispose>()
+        .Method<&Queue::PrintReq>();
 const auto kManager = scenix::Register<DownloadMgr>()
                           .Property<&DownloadMgr::Instance>("Instance")
                           .Method<&DownloadMgr::ClearInstance>();

@@ -1,7 +1,11 @@
 #include "assets/download/http_download.h"
 
 #include <cstdlib>
+#include <functional>
 #include <future>
+#include <memory>
+#include <string>
+#include <utility>
 #include <vector>
 
 #include <fmt/core.h>
@@ -12,6 +16,7 @@
 #include "assets/download/background_thread.h"
 #include "assets/download/http_request.h"
 #include "assets/download/http_socket.h"
+#include "engine/lua/lua_env.h"
 #include "engine/web/authorities.h"
 #include "engine/web/test_server.h"
 
@@ -31,16 +36,16 @@ class Recorder : public DownloadHandler {
     std::string body;
   };
 
-  void OnDataStream(Task&, const uint8_t* data, int length) override {
-    end_.body.append(reinterpret_cast<const char*>(data), static_cast<size_t>(length));
+  void OnDataStream(const std::shared_ptr<Task>&, const scenix::Bytes& data, int length) override {
+    end_.body.append(data.begin(), data.begin() + length);
     if (!received_) got_.set_value();
     received_ = true;
   }
-  void OnFinished(Task& task) override {
-    EXPECT_EQ(task.State, TASK_STATE::Finished);
+  void OnFinished(const std::shared_ptr<Task>& task) override {
+    EXPECT_EQ(task->State, TASK_STATE::Finished);
     ended_.set_value(end_);
   }
-  void OnError(Task&, int errorcode, const std::string& errordesc) override {
+  void OnError(const std::shared_ptr<Task>&, int errorcode, const std::string& errordesc) override {
     end_.code = errorcode;
     end_.text = errordesc;
     ended_.set_value(end_);
@@ -102,6 +107,10 @@ TEST_P(HttpDownloadModes, JudgesAnswers) {
        ""},
       {"only a part of the part",
        kPart + "Content-Range: bytes 0-2/4\r\nContent-Length: 3\r\n\r\nall", -3, ""},
+      {"more than any file has", kOk + "Content-Length: 9223372036854775807\r\n\r\nall", -3, ""},
+      {"part up to there",
+       kPart + "Content-Range: bytes 0-9223372036854775807/9\r\nContent-Length: 3\r\n\r\nall", -3,
+       ""},
       {"endless head", kOk + std::string(200'000, 'x'), -3, ""},
       {"nothing", "", -3, ""},
   };
@@ -153,25 +162,31 @@ TEST_P(HttpDownloadModes, CarriesManyTasks) {
   }
 }
 
-TEST_P(HttpDownloadModes, ACancelledTaskEndsWithItsNextPiece) {
-  class Canceller : public Recorder {
+TEST_P(HttpDownloadModes, EndsInTheMiddleWhenItIsToldTo) {
+  class Ender : public Recorder {
    public:
-    explicit Canceller(HttpDownload& queue) : queue_(queue) {}
-    void OnDataStream(Task& task, const uint8_t* data, int length) override {
+    explicit Ender(std::function<void(const Task&)> end) : end_(std::move(end)) {}
+    void OnDataStream(const std::shared_ptr<Task>& task, const scenix::Bytes& data,
+                      int length) override {
       Recorder::OnDataStream(task, data, length);
-      queue_.CancelRequest(task.ID);
+      end_(*task);
     }
 
    private:
-    HttpDownload& queue_;
+    const std::function<void(const Task&)> end_;
   };
   const std::string body(3'000'000, 'b');
   TestServer server([&](const auto&) { return TestServer::Answer{.body = body}; });
-  auto recorder = std::make_shared<Canceller>(queue_);
-  queue_.Request(server.Url("/"), "", recorder, 0, -1);
-  const Recorder::End end = recorder->Wait();
-  EXPECT_EQ(end.code, -6) << end.text;
-  EXPECT_LT(end.body.size(), body.size());
+  const std::pair<int, std::function<void(const Task&)>> ends[] = {
+      {-6, [&](const Task& task) { queue_.CancelRequest(task.ID); }},
+      {-8, [&](const Task&) { queue_.Dispose(); }}};
+  for (const auto& [code, tell] : ends) {
+    auto recorder = std::make_shared<Ender>(tell);
+    queue_.Request(server.Url("/"), "", recorder, 0, -1);
+    const Recorder::End end = recorder->Wait();
+    EXPECT_EQ(end.code, code) << end.text;
+    EXPECT_LT(end.body.size(), body.size());
+  }
 }
 
 TEST_P(HttpDownloadModes, StoppingBreaksOffASilentTransferAndEndsTheThreads) {
@@ -187,11 +202,30 @@ TEST_P(HttpDownloadModes, StoppingBreaksOffASilentTransferAndEndsTheThreads) {
 INSTANTIATE_TEST_SUITE_P(, HttpDownloadModes, testing::Bool(),
                          [](const auto& mode) { return mode.param ? "Async" : "Normal"; });
 
-TEST(DownloadMgrDeathTest, TheProcessEndsAlthoughNobodyStoppedTheThreads) {
+TEST(TaskQueue, HandsOutATaskOnce) {
+  TaskQueue queue;
+  const auto task = std::make_shared<Task>();
+  queue.Add(task);
+  queue.RemoveTask(task->ID);
+  queue.Add(task);
+  queue.Add(task);
+  EXPECT_EQ(queue.GetTask(), task);
+  queue.Add(task);  // while it is carried
+  EXPECT_EQ(queue.GetTask(), nullptr);
+  queue.RemoveTask(task->ID);
+  queue.Add(task);
+  EXPECT_EQ(queue.GetTask(), task);
+}
+
+TEST(DownloadMgrDeathTest, TheProcessEndsInTheMiddleOfATransfer) {
   EXPECT_EXIT(
       {
         alarm(20);  // ends a process that hangs
-        DownloadMgr::Instance();
+        static TestServer server(
+            [](const auto&) { return TestServer::Answer{.body = "abc", .holdAfter = 1}; });
+        const auto recorder = std::make_shared<Recorder>();
+        DownloadMgr::Instance()->Request(server.Url("/"), "", recorder, 0, -1);
+        recorder->WaitForBody();
         std::exit(0);
       },
       testing::ExitedWithCode(0), "");
@@ -221,13 +255,28 @@ TEST(HttpRequest, SendsTheHeadByteForByte) {
                 "\r\n");
 }
 
+TEST(HttpRequest, ScriptsReplaceWhatIsSent) {
+  TestServer server([](const auto&) { return TestServer::Answer{.body = "abc"}; });
+  scenix::LuaEnv environment;
+  environment.Run(
+      R"(hotfix(CS.Druv.Base.HttpUtil, "BuildHeaders", function(uri, task, cookies)
+           return "GET " .. uri.pathAndQuery .. " HTTP/1.1\r\nTask: " .. task.ID .. "\r\n\r\n"
+         end))",
+      "=test");
+  HttpDownload queue(false);
+  EXPECT_EQ(Download(queue, server.Url("/file")).body, "abc");
+  queue.Dispose();
+  BackgroundThread::WaitForAll();
+  EXPECT_EQ(server.GetRequests().at(0).head, "GET /file HTTP/1.1\r\nTask: 1\r\n\r\n");
+}
+
 TEST(HttpRequest, GivesUpOnASilentServer) {
   TestServer server([](const auto&) { return TestServer::Answer{.body = "abc", .holdAfter = 1}; });
   SocketPoller poller;
   HttpRequest request(poller);
   request.Timeout = 1;
-  Task task;
-  task.Url = server.Url("/");
+  const auto task = std::make_shared<Task>();
+  task->Url = server.Url("/");
   std::vector<uint8_t> buffer(1000);
   EXPECT_EQ(request.HttpDownload(task, buffer), WEB_REQ_CODE::Success);
   uint8_t body[3];

@@ -4,6 +4,7 @@
 #include <cstdint>
 #include <cstring>
 #include <string>
+#include <utility>
 
 #include "assets/download/http_download.h"
 #include "assets/download/http_socket.h"
@@ -20,18 +21,18 @@ HttpRequest::HttpRequest(SocketPoller& poller) : m_poller(poller) {}
 
 HttpRequest::~HttpRequest() = default;
 
-WEB_REQ_CODE HttpRequest::HttpDownload(Task& task, std::span<uint8_t> buffer) {
+WEB_REQ_CODE HttpRequest::HttpDownload(std::shared_ptr<Task> task, std::span<uint8_t> buffer) {
   TASK_STATE ready = TASK_STATE::Ready;  // a cancelled task stays so and ends at its first bytes
-  task.State.compare_exchange_strong(ready, TASK_STATE::Downloading);
-  m_task = &task;
+  task->State.compare_exchange_strong(ready, TASK_STATE::Downloading);
+  m_task = std::move(task);
   m_cache = buffer;
   m_nCacheLength = 0;
-  const Uri uri = Uri::Parse(task.Url);
+  const Uri uri = Uri::Parse(m_task->Url);
   m_webRequest = MakeTransport(uri, m_poller, Base::HttpDownload::isHttpRepeatUse);
   m_webRequest->SetTimeout(Timeout);
   if (!m_webRequest->Connect(uri)) return WEB_REQ_CODE::ConnectFailure;
 
-  const std::string head = HttpUtil::BuildHeaders(uri, task, HttpHeaders.Cookies);
+  const std::string head = HttpUtil::BuildHeaders(uri, m_task, HttpHeaders.Cookies);
   for (size_t sent = 0; sent < head.size();) {
     sent += static_cast<size_t>(
         m_webRequest->SendData(reinterpret_cast<const uint8_t*>(head.data()) + sent,
@@ -49,7 +50,7 @@ WEB_REQ_CODE HttpRequest::ReadHead() {
     if (received <= 0) return WEB_REQ_CODE::HeadError;
     m_nCacheLength += received;
     if (reader.Read(m_cache.data(), m_nCacheLength, HttpHeaders)) {
-      return HttpUtil::AcceptHead(HttpHeaders, *m_task);
+      return HttpUtil::AcceptHead(HttpHeaders, m_task);
     }
   }
   return WEB_REQ_CODE::HeadError;

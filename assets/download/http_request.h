@@ -16,7 +16,7 @@ class HttpRequest {
   ~HttpRequest();
 
   // Sends the request and reads the answer's head into `buffer`, which has to stay until Close.
-  WEB_REQ_CODE HttpDownload(Task& task, std::span<uint8_t> buffer);
+  WEB_REQ_CODE HttpDownload(std::shared_ptr<Task> task, std::span<uint8_t> buffer);
   // The next body bytes; 0 when the server ended the connection.
   int ReadData(uint8_t* buffer, int size);
   void Close();
@@ -34,7 +34,7 @@ class HttpRequest {
   std::span<uint8_t> m_cache;
   int m_nCacheLength = 0;  // body bytes at the front of m_cache that came with the head
   std::unique_ptr<WebRequest> m_webRequest;
-  Task* m_task = nullptr;
+  std::shared_ptr<Task> m_task;
 };
 
 // A transport for the scheme of an address.

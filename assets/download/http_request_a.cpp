@@ -34,7 +34,7 @@ void HttpRequestA::AsyncHttpDownload(std::shared_ptr<Task> task) {
   m_task->State.compare_exchange_strong(ready, TASK_STATE::Downloading);
   try {
     const Uri uri = Uri::Parse(m_task->Url);
-    m_head = HttpUtil::BuildHeaders(uri, *m_task, HttpHeaders.Cookies);
+    m_head = HttpUtil::BuildHeaders(uri, m_task, HttpHeaders.Cookies);
     m_webRequest = MakeTransport(uri, m_poller, false);
     m_webRequest->SetTimeout(Timeout);
     if (m_webRequest->Connect(uri, [this](const auto&) { OnConnected(); })) return;
@@ -109,7 +109,7 @@ void HttpRequestA::OnReceived(int received) {
 // Success also while the head is incomplete.
 WEB_REQ_CODE HttpRequestA::ReadHead() {
   m_bHeadOk = m_reader.Read(m_cache.data(), m_nCacheLength, HttpHeaders);
-  if (m_bHeadOk) return HttpUtil::AcceptHead(HttpHeaders, *m_task);
+  if (m_bHeadOk) return HttpUtil::AcceptHead(HttpHeaders, m_task);
   const bool isTooLong = m_reader.GetSize() >= static_cast<int>(m_cache.size());
   return isTooLong ? WEB_REQ_CODE::HeadError : WEB_REQ_CODE::Success;
 }
@@ -120,13 +120,13 @@ void HttpRequestA::HandOn() {
   m_nCacheLength = 0;
   if (length == 0) return;
   m_task->Length += length;
-  m_task->Handler->OnDataStream(*m_task, m_cache.data(), length);
+  m_task->Handler->OnDataStream(m_task, m_cache, length);
 }
 
 void HttpRequestA::OnFinished() {
   m_task->State = TASK_STATE::Finished;
   try {
-    m_task->Handler->OnFinished(*m_task);
+    m_task->Handler->OnFinished(m_task);
   } catch (const std::exception& error) {
     scenix::Log::Exception(error);
   }
@@ -142,7 +142,7 @@ void HttpRequestA::OnError(int code, const std::string& desc, int64_t place) {
   m_task->State = code == static_cast<int>(WEB_REQ_CODE::TaskCanceled) ? TASK_STATE::Canceled
                                                                        : TASK_STATE::Error;
   try {
-    m_task->Handler->OnError(*m_task, code, fmt::format("{}@{}", desc, place));
+    m_task->Handler->OnError(m_task, code, fmt::format("{}@{}", desc, place));
   } catch (const std::exception& error) {
     scenix::Log::Exception(error);
   }

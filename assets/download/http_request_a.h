@@ -1,6 +1,5 @@
 #pragma once
 
-#include <array>
 #include <atomic>
 #include <cstdint>
 #include <functional>
@@ -43,7 +42,7 @@ class HttpRequestA {
   static constexpr int Timeout = 5;
   SocketPoller& m_poller;
   const std::function<void()> m_event;
-  std::array<uint8_t, 10240> m_cache;
+  scenix::Bytes m_cache = scenix::Bytes(10240);
   int m_nCacheLength = 0;
   std::string m_head;  // what is left to send of the request
   HttpHeader HttpHeaders;

@@ -38,36 +38,36 @@ void HttpThread::SetEvent() {
 
 // A worker that finds work, or the end, wakes the next one.
 void HttpThread::Run(TaskQueue& queue) {
-  const auto buffers = std::make_unique<Buffers>();
+  Buffers buffers;
   while (!m_poller.IsStopped()) {
     m_autoResetEvent.WaitAny();
     while (!m_poller.IsStopped()) {
-      const std::shared_ptr<Task> task = queue.GetTask();
+      const TaskPtr task = queue.GetTask();
       if (!task) break;
       SetEvent();
-      Carry(*task, *buffers);
+      Carry(task, buffers);
       queue.RemoveTask(task->ID);
     }
   }
   SetEvent();
 }
 
-void HttpThread::Carry(Task& task, Buffers& buffers) {
+void HttpThread::Carry(const TaskPtr& task, Buffers& buffers) {
   try {
     Do(task, buffers);
   } catch (const std::exception& error) {
-    scenix::Log::Error("Run, task.Url:{0}, task.Length:{1}, task.ID:{2} {3}", task.Url,
-                       task.GetLength(), task.ID, error.what());
-    task.State = TASK_STATE::Error;
+    scenix::Log::Error("Run, task.Url:{0}, task.Length:{1}, task.ID:{2} {3}", task->Url,
+                       task->GetLength(), task->ID, error.what());
+    task->State = TASK_STATE::Error;
     try {
-      task.Handler->OnError(task, static_cast<int>(WEB_REQ_CODE::Exception), error.what());
+      task->Handler->OnError(task, static_cast<int>(WEB_REQ_CODE::Exception), error.what());
     } catch (const std::exception& second) {
       scenix::Log::Exception(second);
     }
   }
 }
 
-void HttpThread::Do(Task& task, Buffers& buffers) {
+void HttpThread::Do(const TaskPtr& task, Buffers& buffers) {
   HttpRequest request(m_poller);
   Outcome outcome;
   try {
@@ -80,18 +80,19 @@ void HttpThread::Do(Task& task, Buffers& buffers) {
   }
   const int code = static_cast<int>(outcome.code);
   if (outcome.text.empty()) outcome.text = WEB_REQ_CODE_DESC::GetCodeDesc(code);
-  task.State = outcome.code == WEB_REQ_CODE::Success        ? TASK_STATE::Finished
-               : outcome.code == WEB_REQ_CODE::TaskCanceled ? TASK_STATE::Canceled
-                                                            : TASK_STATE::Error;
+  task->State = outcome.code == WEB_REQ_CODE::Success        ? TASK_STATE::Finished
+                : outcome.code == WEB_REQ_CODE::TaskCanceled ? TASK_STATE::Canceled
+                                                             : TASK_STATE::Error;
   request.Close();
   if (outcome.code == WEB_REQ_CODE::Success) {
-    task.Handler->OnFinished(task);
+    task->Handler->OnFinished(task);
   } else {
-    task.Handler->OnError(task, code, outcome.text);
+    task->Handler->OnError(task, code, outcome.text);
   }
 }
 
-HttpThread::Outcome HttpThread::Transfer(HttpRequest& request, Task& task, Buffers& buffers) {
+HttpThread::Outcome HttpThread::Transfer(HttpRequest& request, const TaskPtr& task,
+                                         Buffers& buffers) {
   const WEB_REQ_CODE code = request.HttpDownload(task, buffers.head);
   if (code == WEB_REQ_CODE::HttpError) {
     return {code, fmt::format("{}:{}", WEB_REQ_CODE_DESC::GetCodeDesc(static_cast<int>(code)),
@@ -100,18 +101,20 @@ HttpThread::Outcome HttpThread::Transfer(HttpRequest& request, Task& task, Buffe
   return code == WEB_REQ_CODE::Success ? Receive(request, task, buffers) : Outcome{code, {}};
 }
 
-HttpThread::Outcome HttpThread::Receive(HttpRequest& request, Task& task, Buffers& buffers) {
-  while (task.Length < task.Size) {
-    const int64_t left = task.Size - task.Length;
+HttpThread::Outcome HttpThread::Receive(HttpRequest& request, const TaskPtr& task,
+                                        Buffers& buffers) {
+  while (task->Length < task->Size) {
+    if (m_poller.IsStopped()) return {WEB_REQ_CODE::ThreadStop, {}};
+    const int64_t left = task->Size - task->Length;
     const int received = request.ReadData(buffers.body.data(),
                                           static_cast<int>(std::min<int64_t>(left, kBufferSize)));
-    if (task.State == TASK_STATE::Canceling) return {WEB_REQ_CODE::TaskCanceled, {}};
+    if (task->State == TASK_STATE::Canceling) return {WEB_REQ_CODE::TaskCanceled, {}};
     if (received <= 0) {
       throw scenix::Error(fmt::format("the server ended the connection after {} of {} bytes",
-                                      task.GetLength(), task.GetSize()));
+                                      task->GetLength(), task->GetSize()));
     }
-    task.Length += received;
-    task.Handler->OnDataStream(task, buffers.body.data(), received);
+    task->Length += received;
+    task->Handler->OnDataStream(task, buffers.body, received);
   }
   return {WEB_REQ_CODE::Success, {}};
 }

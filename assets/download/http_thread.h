@@ -1,6 +1,5 @@
 #pragma once
 
-#include <array>
 #include <atomic>
 #include <cstdint>
 #include <memory>
@@ -39,18 +38,20 @@ class HttpThread : public IHttpThread, public std::enable_shared_from_this<HttpT
  private:
   static constexpr size_t kBufferSize = 102400;
   struct Buffers {
-    std::array<uint8_t, kBufferSize> body;
-    std::array<uint8_t, kBufferSize> head;
+    scenix::Bytes body = scenix::Bytes(kBufferSize);
+    scenix::Bytes head = scenix::Bytes(kBufferSize);
   };
   struct Outcome {
     WEB_REQ_CODE code;
     std::string text;
   };
 
-  void Carry(Task& task, Buffers& buffers);
-  void Do(Task& task, Buffers& buffers);
-  Outcome Transfer(class HttpRequest& request, Task& task, Buffers& buffers);
-  Outcome Receive(class HttpRequest& request, Task& task, Buffers& buffers);
+  using TaskPtr = std::shared_ptr<Task>;
+
+  void Carry(const TaskPtr& task, Buffers& buffers);
+  void Do(const TaskPtr& task, Buffers& buffers);
+  Outcome Transfer(class HttpRequest& request, const TaskPtr& task, Buffers& buffers);
+  Outcome Receive(class HttpRequest& request, const TaskPtr& task, Buffers& buffers);
 
   SocketPoller m_poller;
   Signals m_autoResetEvent{1};

@@ -33,9 +33,9 @@ class HttpThreadA : public IHttpThread, public std::enable_shared_from_this<Http
   };
 
   std::array<Slot, m_nAsyncNum> m_slots;
-  SocketPoller m_poller;  // its thread uses the slots, so it has to end before them
   Signals m_autoResetEvent{1};
   std::atomic<bool> m_isRunning = false;
+  SocketPoller m_poller;  // its thread uses what stands above, so it has to end before that
 };
 
 }  // namespace Druv::Base

@@ -9,10 +9,13 @@
 
 #include "engine/base/error.h"
 #include "engine/base/text.h"
+#include "engine/object/register.h"
 
 namespace Druv::Base {
 
 namespace {
+
+constexpr int64_t kMostBytes = int64_t{1} << 60;  // positions beyond it are no file's
 
 int64_t ToNumber(std::string_view text, std::string_view line) {
   int64_t number = 0;
@@ -34,20 +37,20 @@ void ReadRange(std::string_view text, HttpHeader& header) {
   header.RangeTotal = total;
 }
 
-// A partial answer must begin where it was asked to, be as long as it says, and go on to the file's
-// end if that was asked.
+// A partial answer must begin where it was asked to, be as long as it says, and go on to the last
+// byte that was asked for or the file's end.
 bool IsWantedRange(const HttpHeader& header, const Task& task) {
   if (header.ContentLength == 0) return false;
   if (header.RangeStart < 0) return true;
-  const bool isOpen = task.EndPos < task.StartPos;
-  const bool isToEnd = header.RangeTotal < 0 || header.RangeEnd + 1 == header.RangeTotal;
-  return header.RangeStart == task.StartPos && (isToEnd || !isOpen) &&
-         header.RangeEnd - header.RangeStart + 1 == header.ContentLength;
+  const bool isToEnd = header.RangeTotal < 0 || header.RangeEnd == header.RangeTotal - 1;
+  return header.RangeStart == task.StartPos && (isToEnd || header.RangeEnd == task.EndPos) &&
+         header.RangeEnd - header.RangeStart == header.ContentLength - 1;
 }
 
 }  // namespace
 
-std::string HttpUtil::BuildHeaders(const Uri& uri, const Task& task, const std::string& cookies) {
+std::string HttpUtil::BuildHeaders(const Uri& uri, const std::shared_ptr<Task>& task,
+                                   const std::string& cookies) {
   std::string head;
   head.reserve(1024);
   head += "GET " + uri.pathAndQuery + " HTTP/1.1\r\n";
@@ -60,15 +63,16 @@ std::string HttpUtil::BuildHeaders(const Uri& uri, const Task& task, const std::
   head += "Connection: Keep-Alive\r\n";
   head += "Cache-Control: no-cache\r\n";
   head += cookies;
-  head += task.StartPos > task.EndPos
-              ? fmt::format("Range:bytes={}-\r\n", task.GetStartPos())
-              : fmt::format("Range:bytes={}-{}\r\n", task.GetStartPos(), task.EndPos);
+  head += task->StartPos > task->EndPos
+              ? fmt::format("Range:bytes={}-\r\n", task->GetStartPos())
+              : fmt::format("Range:bytes={}-{}\r\n", task->GetStartPos(), task->EndPos);
   head += "\r\n";
   return head;
 }
 
-void HttpUtil::SetThisHeaders(std::string_view headText, HttpHeader& httpHeader) {
+void HttpUtil::SetThisHeaders(std::string_view headText, scenix::InOut<HttpHeader> result) {
   if (IsNullOrWhiteSpace(headText)) throw scenix::Error("'WithHeadersText' cannot be empty.");
+  HttpHeader& httpHeader = result;
   const std::string lower = scenix::ToLower(headText);
   const auto valueOf = [&](std::string_view name) { return headText.substr(name.size()); };
 
@@ -105,7 +109,7 @@ bool HttpUtil::IsNullOrWhiteSpace(std::string_view text) {
   return scenix::Trim(text).empty();
 }
 
-WEB_REQ_CODE HttpUtil::AcceptHead(const HttpHeader& httpHeader, Task& task) {
+WEB_REQ_CODE HttpUtil::AcceptHead(const HttpHeader& httpHeader, const std::shared_ptr<Task>& task) {
   const int64_t status = httpHeader.ResponseStatusCode;
   if (status != 200 && status != 206) return WEB_REQ_CODE::HttpError;
   if (httpHeader.IsGzip) return WEB_REQ_CODE::NotSupportGzip;
@@ -113,9 +117,10 @@ WEB_REQ_CODE HttpUtil::AcceptHead(const HttpHeader& httpHeader, Task& task) {
   if (!IsNullOrWhiteSpace(httpHeader.Location)) return WEB_REQ_CODE::NotSupportRedirection;
   // Without a length a body that was cut off looks like a whole one.
   if (!httpHeader.HasContentLength) return WEB_REQ_CODE::HeadError;
-  if (status == 206 && !IsWantedRange(httpHeader, task)) return WEB_REQ_CODE::HeadError;
-  task.Size = httpHeader.ContentLength;
-  if (status == 200) task.StartPos = 0;  // the server doesn't do ranges and sends the whole file
+  if (httpHeader.ContentLength > kMostBytes) return WEB_REQ_CODE::HeadError;
+  if (status == 206 && !IsWantedRange(httpHeader, *task)) return WEB_REQ_CODE::HeadError;
+  task->Size = httpHeader.ContentLength;
+  if (status == 200) task->StartPos = 0;  // the server doesn't do ranges and sends the whole file
   return WEB_REQ_CODE::Success;
 }
 
@@ -143,5 +148,32 @@ bool HttpHeadReader::Read(uint8_t* buffer, int& length, HttpHeader& httpHeader) 
   unfinished_ = isComplete ? 0 : length;
   return isComplete;
 }
+
+// For scripts that replace how requests are made and answers judged.
+namespace {
+
+const auto kUri = scenix::Register<Uri>()
+                      .Field<&Uri::scheme>()
+                      .Field<&Uri::host>()
+                      .Field<&Uri::port>()
+                      .Field<&Uri::pathAndQuery>()
+                      .Field<&Uri::absoluteUri>();
+const auto kHeader = scenix::Register<HttpHeader>()
+                         .Field<&HttpHeader::ResponseStatusCode>()
+                         .Field<&HttpHeader::Location>()
+                         .Field<&HttpHeader::IsGzip>()
+                         .Field<&HttpHeader::ContentType>()
+                         .Field<&HttpHeader::Charset>()
+                         .Field<&HttpHeader::ContentLength>()
+                         .Field<&HttpHeader::HasContentLength>()
+                         .Field<&HttpHeader::IsChunk>()
+                         .Field<&HttpHeader::Cookies>();
+const auto kUtil = scenix::Register<HttpUtil>()
+                       .Method<&HttpUtil::BuildHeaders>()
+                       .Method<&HttpUtil::SetThisHeaders>()
+                       .Method<&HttpUtil::IsNullOrWhiteSpace>()
+                       .Method<&HttpUtil::AcceptHead>();
+
+}  // namespace
 
 }  // namespace Druv::Base

@@ -1,12 +1,14 @@
 #pragma once
 
 #include <cstdint>
+#include <memory>
 #include <string>
 #include <string_view>
 
 #include "assets/download/task.h"
 #include "assets/download/uri.h"
 #include "assets/download/web_req_code.h"
+#include "engine/object/method_shape.h"
 
 namespace Druv::Base {
 
@@ -30,14 +32,15 @@ struct HttpHeader {
 class HttpUtil {
  public:
   // The head of the request for a task.
-  static std::string BuildHeaders(const Uri& uri, const Task& task, const std::string& cookies);
+  static std::string BuildHeaders(const Uri& uri, const std::shared_ptr<Task>& task,
+                                  const std::string& cookies);
   // Applies one line of an answer's head. Throws Error for a blank line and for a number that is
   // none.
-  static void SetThisHeaders(std::string_view headText, HttpHeader& httpHeader);
+  static void SetThisHeaders(std::string_view headText, scenix::InOut<HttpHeader> httpHeader);
   static bool IsNullOrWhiteSpace(std::string_view text);
   // Whether the body that follows a complete head can be taken. Then the task knows its size and
   // where in the file it begins.
-  static WEB_REQ_CODE AcceptHead(const HttpHeader& httpHeader, Task& task);
+  static WEB_REQ_CODE AcceptHead(const HttpHeader& httpHeader, const std::shared_ptr<Task>& task);
 };
 
 // Reads an answer's head out of a buffer that fills piece by piece, split anywhere.

@@ -32,6 +32,11 @@ const auto kTask = scenix::Register<Task>()
                        .Field<&Task::EndPos>()
                        .Property<&Task::GetState>("State");
 
+const auto kHandler = scenix::Register<DownloadHandler>()
+                          .Method<&DownloadHandler::OnDataStream>()
+                          .Method<&DownloadHandler::OnFinished>()
+                          .Method<&DownloadHandler::OnError>();
+
 using enum TASK_STATE;
 const bool kStates =
     scenix::RegisterEnum<TASK_STATE, Ready, Downloading, Finished, Canceling, Canceled, Error>();

@@ -5,6 +5,8 @@
 #include <memory>
 #include <string>
 
+#include "engine/base/bytes.h"
+
 namespace Druv::Base {
 
 struct Task;
@@ -23,10 +25,13 @@ enum class TASK_STATE {
 class DownloadHandler {
  public:
   virtual ~DownloadHandler() = default;
-  // A piece of the body; task.Length already counts it. A failure thrown here ends the task.
-  virtual void OnDataStream(Task& task, const uint8_t* data, int length) = 0;
-  virtual void OnFinished(Task& task) = 0;
-  virtual void OnError(Task& task, int errorcode, const std::string& errordesc) = 0;
+  // A piece of the body: the first `length` bytes of `data`. task->Length already counts it. A
+  // failure thrown here ends the task.
+  virtual void OnDataStream(const std::shared_ptr<Task>& task, const scenix::Bytes& data,
+                            int length) = 0;
+  virtual void OnFinished(const std::shared_ptr<Task>& task) = 0;
+  virtual void OnError(const std::shared_ptr<Task>& task, int errorcode,
+                       const std::string& errordesc) = 0;
 };
 
 // One download. The thread that carries it writes the counts and the state; anybody may read them.

@@ -7,8 +7,8 @@ namespace Druv::Base {
 
 void TaskQueue::Add(std::shared_ptr<Task> task) {
   std::lock_guard lock(m_dictLocker);
-  m_lst.push_back(task->ID);
-  m_task[task->ID] = std::move(task);
+  const uint32_t id = task->ID;
+  if (m_task.try_emplace(id, Known{std::move(task)}).second) m_lst.push_back(id);
 }
 
 std::shared_ptr<Task> TaskQueue::GetTask() {
@@ -16,7 +16,9 @@ std::shared_ptr<Task> TaskQueue::GetTask() {
   while (!m_lst.empty()) {
     const auto found = m_task.find(m_lst.front());
     m_lst.pop_front();
-    if (found != m_task.end()) return found->second;
+    if (found == m_task.end() || !found->second.isWaiting) continue;
+    found->second.isWaiting = false;
+    return found->second.task;
   }
   return nullptr;
 }
@@ -25,7 +27,7 @@ void TaskQueue::CancelRequest(uint32_t id) {
   std::lock_guard lock(m_dictLocker);
   const auto found = m_task.find(id);
   if (found == m_task.end()) return;
-  std::atomic<TASK_STATE>& state = found->second->State;
+  std::atomic<TASK_STATE>& state = found->second.task->State;
   TASK_STATE before = state;
   while ((before == TASK_STATE::Ready || before == TASK_STATE::Downloading) &&
          !state.compare_exchange_weak(before, TASK_STATE::Canceling)) {

@@ -13,6 +13,7 @@ namespace Druv::Base {
 // The tasks of a download queue, from their request to their end. Any thread.
 class TaskQueue {
  public:
+  // A task that waits or is being carried isn't added again.
   void Add(std::shared_ptr<Task> task);
   // The task that waits longest, or null. It stays known until it is removed, so that it can be
   // cancelled.
@@ -23,9 +24,14 @@ class TaskQueue {
   void Clear();
 
  private:
+  struct Known {
+    std::shared_ptr<Task> task;
+    bool isWaiting = true;
+  };
+
   std::mutex m_dictLocker;
-  std::unordered_map<uint32_t, std::shared_ptr<Task>> m_task;
-  std::deque<uint32_t> m_lst;  // waiting ones in order; removed ones are skipped when they come up
+  std::unordered_map<uint32_t, Known> m_task;
+  std::deque<uint32_t> m_lst;  // in order of adding; those that don't wait any more are skipped
 };
 
 }  // namespace Druv::Base

@@ -101,8 +101,9 @@ class TestCatalog : public BundleCatalog {
   std::string GetResUrlOffset(const std::string& abName) override {
     return address + abName + query;
   }
-  void SaveCachingHash(const std::string& abName) override {
-    if (IsInRemote(abName)) caching->Set(abName, remote->Get(abName));
+  void SaveCachingHash(const std::string& abName, int64_t checkSum) override {
+    const TestBundleList::Entry entry = remote->Get(abName);
+    if (entry.size > 0 && entry.crc == checkSum) caching->Set(abName, entry);
   }
   void UpdateCachingFileTxt() override {
     std::lock_guard lock(saving_);

@@ -26,8 +26,12 @@ bool BundleLists::IsInRemote(const std::string& abName) {
 std::string BundleLists::GetResUrlOffset(const std::string& abName) {
   return AssetBundleManager::GetResUrlOffset(abName);
 }
-void BundleLists::SaveCachingHash(const std::string& abName) {
-  AssetBundleManager::SaveCachingHash(abName);
+void BundleLists::SaveCachingHash(const std::string& abName, int64_t checkSum) {
+  const auto remote = GetRemoteList();
+  const std::string stored = AssetBundleManager::GetEncryAssetBundleName(abName);
+  if (remote && remote->GetCheckSum(stored) == checkSum) {
+    AssetBundleManager::SaveCachingHash(abName);
+  }
 }
 void BundleLists::UpdateCachingFileTxt() {
   AssetBundleManager::UpdateCachingFileTxt();

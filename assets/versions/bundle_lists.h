@@ -17,7 +17,7 @@ class BundleLists final : public BundleCatalog {
   bool IsLocalFile(const std::string& abName) override;
   bool IsInRemote(const std::string& abName) override;
   std::string GetResUrlOffset(const std::string& abName) override;
-  void SaveCachingHash(const std::string& abName) override;
+  void SaveCachingHash(const std::string& abName, int64_t checkSum) override;
   void UpdateCachingFileTxt() override;
   scenix::Event<>& OnDestroyAction() override;
 };
