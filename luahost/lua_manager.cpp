@@ -113,7 +113,8 @@ void LuaManager::ReadSwitches() {
   Log::Info("check dll luau macro false");
   isPBNew = true;
   isVFSLoader = Preferences::GetInt("sw_vfs_loader") == 1;
-  std::filesystem::create_directories(::LuaVFS::LuaVFS::Root());
+  std::error_code ignored;  // whoever writes there tells the reason
+  std::filesystem::create_directories(::LuaVFS::LuaVFS::Root(), ignored);
   bIsByteCodeLoader = bIsByteCodeLoader || Preferences::GetInt("sw_bytecode_loader") == 1;
   LuaUpdateTest::ApplyServerMarks();
 }

@@ -28,6 +28,8 @@
 
 namespace Druv::Base {
 
+class UpdateInfo;
+
 // How ToJson writes.
 enum class JsonModule { Compact = 0, Indented = 1 };
 
@@ -352,10 +354,11 @@ class AssetBundleManager : public scenix::Component, public IStaticCleanup {
 
   static void EnsureComponent();
   static std::optional<std::string> ReadLocalUpdate(const std::string& path);
-  static bool TakeLocalUpdate(std::string& url, Names& hosts);
-  static scenix::Routine FetchServerUpdate(std::string url, Names hosts,
+  static std::shared_ptr<UpdateInfo> TakeLocalUpdate();
+  static scenix::Routine FetchServerUpdate(std::shared_ptr<UpdateInfo> local,
                                            std::shared_ptr<std::string> trail);
-  static void TakeServerUpdate(const std::string& platform);
+  static void TakeServerUpdate(const std::string& platform,
+                               const std::shared_ptr<UpdateInfo>& local);
   static void ReadBuildParameters();
   static scenix::Routine LoadManifest(std::string name);
   static scenix::Routine FetchRemoteList(std::string url);

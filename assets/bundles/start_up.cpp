@@ -113,8 +113,8 @@ void AssetBundleManager::EnsureComponent() {
   object->KeepAcrossScenes();
 }
 
-// The update file that the client has: the saved one, else the shipped one. Nothing when there is
-// none; throws when it can't be read, decrypted or understood.
+// One copy of the client's own update file, as plain JSON. Nothing when there is none; throws when
+// it can't be read or decrypted.
 std::optional<std::string> AssetBundleManager::ReadLocalUpdate(const std::string& path) {
   scenix::Bytes content;
   if (path.starts_with(m_BaseInternalPath)) {
@@ -124,6 +124,8 @@ std::optional<std::string> AssetBundleManager::ReadLocalUpdate(const std::string
       throw scenix::Error("local UpdateJsonUrl error:" + path + ErrorOf(*request));
     }
     content = request->GetBody();
+  } else if (SplitServerResVerMgr::LocalUpdateJson) {
+    return SplitServerResVerMgr::LocalUpdateJson;
   } else if (const auto text = ReadLocalFile(path)) {
     content.assign(text->begin(), text->end());
   }
@@ -134,36 +136,36 @@ std::optional<std::string> AssetBundleManager::ReadLocalUpdate(const std::string
   return json;
 }
 
-// What the local update file says, and the address of the server's. No address: no local file.
-bool AssetBundleManager::TakeLocalUpdate(std::string& url, Names& hosts) {
-  std::string path = m_BaseDownloadingPath + UPDATE_CONFIG;
-  std::error_code ignored;
-  if (!fs::exists(path, ignored)) path = m_BaseInternalPath + UPDATE_CONFIG;
-  Log::Info("local UpdateJsonUrl:" + path);
-  try {
-    std::optional<std::string> json = SplitServerResVerMgr::LocalUpdateJson;
-    if (!json) json = ReadLocalUpdate(path);
-    if (!json || json->empty()) return true;
-    const auto info = UpdateInfo::FromJson(*json);
-    res_key = info->Res_Key.value_or("");
-    ch_res_key = info->Ch_Res_Key.value_or("");
-    file_url = info->FilesUrl;
-    url = info->UpdateUrl.value_or("");
-    hosts = info->Update_Urls.value_or(Names());
-    if (DNS_IND >= 0 && static_cast<size_t>(DNS_IND) < hosts.size()) {
-      url = hosts[static_cast<size_t>(DNS_IND)];
+// Takes what the client's own update file says: the saved copy, or the shipped one when that is
+// missing or damaged. Null when neither can be had.
+std::shared_ptr<UpdateInfo> AssetBundleManager::TakeLocalUpdate() {
+  for (const std::string& folder : {m_BaseDownloadingPath, m_BaseInternalPath}) {
+    const std::string path = folder + UPDATE_CONFIG;
+    try {
+      const auto json = ReadLocalUpdate(path);
+      if (!json || json->empty()) continue;
+      const auto info = UpdateInfo::FromJson(*json);
+      if (!info->UpdateUrl && !info->Update_Urls) throw scenix::Error("it names no server");
+      Log::Info("local UpdateJsonUrl:" + path);
+      res_key = info->Res_Key.value_or("");
+      ch_res_key = info->Ch_Res_Key.value_or("");
+      file_url = info->FilesUrl;
+      return info;
+    } catch (const std::exception& error) {
+      Step("ABM:local_update_json");
+      Log::Error("the local update file {0}: {1}", path, error.what());
     }
-    Log::Info(url);
-    return true;
-  } catch (const std::exception& error) {
-    Step("ABM:local_update_json");
-    Log::Error("the local update file {0}: {1}", path, error.what());
-    return false;
   }
+  return nullptr;
 }
 
-Routine AssetBundleManager::FetchServerUpdate(std::string url, Names hosts,
+Routine AssetBundleManager::FetchServerUpdate(std::shared_ptr<UpdateInfo> local,
                                               std::shared_ptr<std::string> trail) {
+  const Names hosts = local->Update_Urls.value_or(Names());
+  const bool isHost = DNS_IND >= 0 && static_cast<size_t>(DNS_IND) < hosts.size();
+  std::string url = isHost ? hosts[static_cast<size_t>(DNS_IND)] : local->UpdateUrl.value_or("");
+  Log::Info(url);
+  if (url.empty()) co_return;
   const int32_t attempts = URL_LENGTH * kRounds;
   for (int32_t i = 0; i < attempts; ++i) {
     TrackFetch("update_config_start", url, i);
@@ -186,17 +188,22 @@ Routine AssetBundleManager::FetchServerUpdate(std::string url, Names hosts,
   }
 }
 
-void AssetBundleManager::TakeServerUpdate(const std::string& platform) {
-  try {
-    const auto info = UpdateInfo::FromJson(*serverUpdateJson);
-    file_url = info->FilesUrl;
-    if (s_IsReviewing && info->ReviewFilesUrl) file_url = info->ReviewFilesUrl;
-    std::optional<std::string> bundles = info->ResourceUrl;
+// Takes what the server's update file says, or the client's own when that can't be understood.
+void AssetBundleManager::TakeServerUpdate(const std::string& platform,
+                                          const std::shared_ptr<UpdateInfo>& local) {
+  const auto take = [&](const UpdateInfo& info) {
+    file_url = info.FilesUrl;
+    if (s_IsReviewing && info.ReviewFilesUrl) file_url = info.ReviewFilesUrl;
+    std::optional<std::string> bundles = info.ResourceUrl;
     if (bundles) bundles = scenix::Replace(*bundles, "$platform", platform);
-    InitResUrls(bundles, info->Update_Urls.value_or(Names()));
+    InitResUrls(bundles, info.Update_Urls.value_or(Names()));
+  };
+  try {
+    take(*UpdateInfo::FromJson(*serverUpdateJson));
   } catch (const std::exception& error) {
     Log::Error("Deserialize serverUpdateJson failed! content:{0}, error:{1}", *serverUpdateJson,
                error.what());
+    if (local) take(*local);
   }
 }
 
@@ -245,17 +252,16 @@ Routine AssetBundleManager::Initialize(std::string manifestAssetBundleName) {
   ClearMGRCollection();
   scenix::AssetBundle::UnloadAll(false);
 
+  std::shared_ptr<UpdateInfo> local;
   if (!serverUpdateJson) {
-    std::string url;
-    Names hosts;
-    if (!TakeLocalUpdate(url, hosts)) co_return;
-    if (!url.empty()) co_await FetchServerUpdate(url, hosts, trail);
+    local = TakeLocalUpdate();
+    if (local) co_await FetchServerUpdate(local, trail);
   }
   if (!serverUpdateJson || serverUpdateJson->empty()) {
     Step("ABM:serverUpdateJson == null");
     co_return;
   }
-  TakeServerUpdate(manifestAssetBundleName);
+  TakeServerUpdate(manifestAssetBundleName, local);
   Step("ABM:remote_update_json");
   *trail += ">>6";
 
@@ -266,7 +272,10 @@ Routine AssetBundleManager::Initialize(std::string manifestAssetBundleName) {
   ReadBuildParameters();
   co_await PrepareHashCheck(file_url.value_or(""));
   CopyStreamingassetToNewCaching();
-  if (!s_IsLocalReviewing && !GetHashRemote()) co_return;
+  if (!s_IsLocalReviewing && !GetHashRemote()) {
+    if (local) serverUpdateJson = std::nullopt;  // it may be what is wrong: the next run asks again
+    co_return;
+  }
 
   RegisterDownLoadFunc();
   basePersistentPath = m_BaseDownloadingPath;
@@ -280,6 +289,11 @@ Routine AssetBundleManager::Initialize(std::string manifestAssetBundleName) {
   if (m_AssetBundleManifest) {
     const auto object = scenix::SceneObject::Find("/AssetBundleManager");
     object->GetComponent<AssetBundleManager>()->StartRoutine(SetNewCachingPath());
+  } else {
+    Log::Error("no manifest {0} by the list {1}: the server is asked again",
+               manifestAssetBundleName, file_url.value_or(""));
+    SetHashRemote(nullptr);
+    if (local) serverUpdateJson = std::nullopt;
   }
   LogHelpBase::Instance()->PrintAll();
 }

@@ -14,12 +14,19 @@
 #include "engine/device/device.h"
 #include "engine/device/preferences.h"
 #include "engine/frame/frame_loop.h"
+#include "engine/frame/time.h"
 #include "engine/scene/scene_object.h"
 #include "pack/packer.h"
 
 namespace Druv::Base {
 
 using scenix::TestServer;
+
+namespace {
+
+constexpr double kPace = 10;  // of the client's clock against the real one
+
+}  // namespace
 
 TestGame::TestGame(const std::vector<File>& sources, std::string_view settings) {
   scenix::WriteFileAtomic(folder_ / "sources/pack.json", settings);
@@ -54,6 +61,7 @@ std::vector<std::string> TestGame::TakeRequests() {
 }
 
 bool TestGame::Start(double seconds) {
+  scenix::Time::SetManual(true);
   scenix::SceneObject::Create("AssetLoader")->AddComponent<AssetLoader>();
   return RunUntil([] { return AssetLoader::IsReady(); }, seconds);
 }
@@ -70,7 +78,7 @@ bool TestGame::RunUntil(const std::function<bool()>& condition, double seconds) 
   while (!condition()) {
     const auto now = Clock::now();
     if (std::chrono::duration<double>(now - start).count() > seconds) return false;
-    scenix::FrameLoop::Step(std::chrono::duration<double>(now - last).count());
+    scenix::FrameLoop::Step(kPace * std::chrono::duration<double>(now - last).count());
     last = now;
     std::this_thread::sleep_for(std::chrono::milliseconds(1));
   }

@@ -33,7 +33,8 @@ class TestGame {
   // Ends all objects, as at the end of the process; the device's files stay.
   void Stop();
 
-  // Runs frames in real time until `condition` holds; false when it doesn't in `seconds`.
+  // Runs frames until `condition` holds; false when it doesn't in `seconds`. The client's clock goes
+  // ten times as fast as the real one, so that its pauses before new tries cost little.
   static bool RunUntil(const std::function<bool()>& condition, double seconds = 20);
 
   // The text of the bundle's main asset; nothing when the answer is none; throws without an answer.

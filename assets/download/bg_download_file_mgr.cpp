@@ -50,9 +50,9 @@ std::atomic<State>& CurrentState() {
 std::string GetRoot(CacheState& state) {
   std::lock_guard lock(state.mutex);
   if (state.rootPath.empty()) {
-    const std::string root = scenix::Device::PersistentDataPath() + "/NewCaching/";
-    std::filesystem::create_directories(root);
-    state.rootPath = root;
+    state.rootPath = scenix::Device::PersistentDataPath() + "/NewCaching/";
+    std::error_code ignored;  // whoever writes there tells the reason
+    std::filesystem::create_directories(state.rootPath, ignored);
   }
   return state.rootPath;
 }
