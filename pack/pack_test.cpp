@@ -240,6 +240,13 @@ TEST_F(PackTest, SaysWhatIsWrongAndWhere) {
       {"pack.json", R"({"version": "1"})", "pack.json: version"},
       {"bundles/a/bundle.json", "[]", "a/bundle.json: it is no JSON object"},
       {"bundles/luascript", "x", "no pass phrase to encrypt luascript"},
+      {"bundles/a.tables.json", R"({"t": {"fields": {}}})", "a.tables.json: t: it has no"},
+      {"bundles/a.tables.json", R"({"t": {"fields": {"x": "int"}, "records": []}})",
+       "t: x: there is no type int"},
+      {"bundles/a.tables.json", R"({"t": {"fields": {"x": "int8"}, "records": [[1], [128]]}})",
+       "t: record 2: x: it doesn't hold 128"},
+      {"bundles/a.tables.json", R"({"t": {"fields": {"x": "int8"}, "records": [[]]}})",
+       "t: record 1: it needs a list of 1 values"},
   };
   for (const auto& one : cases) {
     Add(one.file, one.text);

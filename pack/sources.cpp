@@ -6,6 +6,7 @@
 #include "engine/base/error.h"
 #include "engine/base/file.h"
 #include "engine/base/text.h"
+#include "pack/data_set.h"
 #include "pack/key_store.h"
 #include "pack/settings.h"
 
@@ -16,11 +17,13 @@ namespace {
 namespace fs = std::filesystem;
 
 constexpr const char* kDescription = "bundle.json";
+constexpr std::string_view kTables = "tables";
 
 constexpr std::pair<std::string_view, std::string_view> kKinds[] = {
     {".template.json", asset_kind::kTemplate},
     {".data.json", asset_kind::kData},
     {".scene.json", asset_kind::kScene},
+    {".tables.json", kTables},
 };
 
 // Removes the end of the name that tells the kind, and gives the kind.
@@ -95,7 +98,13 @@ std::vector<BundleContent> SourceBundle::Read() const {
   }
   std::vector<BundleContent> contents;
   for (const SourceFile& file : files) {
-    contents.push_back({file.kind, file.name, ReadFile(file.path)});
+    if (file.kind != kTables) {
+      contents.push_back({file.kind, file.name, ReadFile(file.path)});
+      continue;
+    }
+    for (BundleContent& content : MakeDataSet(file.name, file.path)) {
+      contents.push_back(std::move(content));
+    }
   }
   return contents;
 }

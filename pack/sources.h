@@ -9,10 +9,10 @@
 
 namespace scenix::pack {
 
-// A file that becomes one asset. Its kind comes from the end of its name:
+// A file that becomes an asset. Its kind comes from the end of its name:
 //
 //   *.template.json   a template      *.data.json     a data asset      *.scene.json   a scene
-//   *.png, *.jpg      a texture
+//   *.png, *.jpg      a texture       *.tables.json   a data set, which is several (data_set.h)
 //
 // and everything else is a text asset, bytes as they are. The asset's name is the path below the
 // bundle's folder without that end and without one more extension; a scene keeps its whole path.

@@ -31,6 +31,7 @@ namespace fs = std::filesystem;
 using scenix::Log;
 using scenix::Time;
 using testing::ElementsAre;
+using testing::HasSubstr;
 
 constexpr char kMark[] = "\xEF\xBB\xBF";
 
@@ -149,8 +150,8 @@ TEST_F(LogCapture, AFullDiskEndsNothing) {
   while (!LogDebug::Instance()->GetCurrentLogFilePath()) std::this_thread::yield();
   Log::Info("still no room");
   LogDebug::Instance()->Destroy();
-  EXPECT_EQ(testing::internal::GetCapturedStderr().find("can't write the log file: No space left"),
-            0u);
+  EXPECT_THAT(testing::internal::GetCapturedStderr(),
+              HasSubstr("can't write the log file: No space left"));
 
   fs::remove(path);
   Start();

@@ -115,7 +115,7 @@ void Log::WriteLine(LogLevel level, std::string_view text, std::string_view stac
     const bool endsLine = stack.empty() || stack.ends_with('\n');
     const std::string line =
         fmt::format("{}: {}\n{}{}", ToText(level), text, stack, endsLine ? "" : "\n");
-    std::fwrite(line.data(), 1, line.size(), level == LogLevel::Log ? stdout : stderr);
+    std::fwrite(line.data(), 1, line.size(), stderr);
   }
   const LogListeners::List* listeners = Listeners().current_.load(std::memory_order_acquire);
   if (listeners == nullptr || inside_listener) return;

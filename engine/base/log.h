@@ -52,7 +52,7 @@ class LogListeners {
 };
 
 // The engine's log. Every call may come from any thread, never throws and never waits for a disk.
-// Lines go to the terminal and to the listeners, which run on the thread that logged. What a
+// Lines go to standard error and to the listeners, which run on the thread that logged. What a
 // listener logs itself goes to the terminal only.
 //
 //   Log::Warning("pool {0} holds {1} objects", name, count);

@@ -103,7 +103,9 @@ const auto kInput = Register<Input>()
                         .Method<&Input::WasPointerReleased>()
                         .Method<&Input::WasKeyPressed>()
                         .Method<&Input::IsKeyHeld>()
-                        .Method<&Input::WasAnythingPressed>();
+                        .Method<&Input::WasAnythingPressed>()
+                        .Method<&Input::PressKey>()
+                        .Method<&Input::ReleaseKey>();
 
 }  // namespace
 

@@ -172,6 +172,7 @@ void FrameLoop::Reset() {
 const auto kFrameLoop =
     Register<FrameLoop>()
         .Property<&FrameLoop::GetTargetRate, &FrameLoop::SetTargetRate>("targetRate")
+        .Method<&FrameLoop::SetPaused>()
         .Method<&FrameLoop::Quit>();
 
 }  // namespace scenix

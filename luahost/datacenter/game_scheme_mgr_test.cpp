@@ -25,6 +25,12 @@ std::string Description(const std::string& file) {
          "FIELD_TYPE='string'/></Item></StructDefine></set>";
 }
 
+constexpr char kPrices[] = R"({
+  "swords": {"fields": {"name": "string", "price": "double", "level": "uint8"},
+             "records": [["剑", 0.1, 255], ["<&'>", -2, 0]]},
+  "int32": {"fields": {"id": "int64"}, "records": [[-9007199254740992]]}
+})";
+
 class GameSchemeMgrTest : public testing::Test {
  protected:
   explicit GameSchemeMgrTest(const std::string& description = Description("items"))
@@ -38,6 +44,8 @@ class GameSchemeMgrTest : public testing::Test {
              {"bundles/lang_en/Lang.dsr.bytes", Description("texts")},
              {"bundles/lang_en/texts.bytes", Items("hello")},
              {"bundles/lang_en/bundle.json", "{}"},
+             {"bundles/prices/Prices.tables.json", kPrices},
+             {"bundles/prices/bundle.json", "{}"},
              {"resources/game_config.json", R"({"DATA_SET_KEY": 4275878552})"}}) {}
   ~GameSchemeMgrTest() override {
     game_.Stop();
@@ -78,6 +86,17 @@ TEST_F(GameSchemeMgrTest, ScriptsExportTheirTables) {
   EXPECT_THAT(log.Take(), IsEmpty());
   EXPECT_EQ(Text("return tostring(ExportGameSchemeToLua(1, {}))"), "false");
   EXPECT_THAT(log.Take(), Contains(HasSubstr("导出GameScheme失败 指定的数据文件不存在, id = 1")));
+}
+
+TEST_F(GameSchemeMgrTest, TablesThatPeopleWroteArrive) {
+  Run("manager:InitLangScheme('prices', 'Prices.dsr', function() calls = 1 end)");
+  ASSERT_TRUE(WaitForCalls(1));
+  Run("t = {} assert(ExportGameSchemeToLua_Lang(-1, t))");
+  EXPECT_EQ(Text("local a, b = unpack(t[0][2]) "
+                 "return a.name .. a.price .. ' ' .. a.level .. b.name .. b.price .. b.level"),
+            "剑0.1 255<&'>-20");
+  EXPECT_EQ(Text("return t[0].iRecordLen .. ' ' .. #t[0][2] .. ' ' .. t[1][2][1].id"),
+            "13 2 -9.007199254741e+15");
 }
 
 // Both loads are under way at the same time, and each opens its own files.

@@ -1,18 +1,10 @@
 #pragma once
 
-#include <algorithm>
-#include <array>
-#include <bit>
-#include <cstddef>
 #include <cstdint>
-#include <deque>
-#include <initializer_list>
 #include <lua.hpp>
 #include <map>
 #include <optional>
 #include <string>
-#include <string_view>
-#include <vector>
 
 #include "engine/base/bytes.h"
 #include "engine/lua/lua_core.h"
@@ -20,83 +12,11 @@
 #include "luahost/datacenter/data_center.h"
 #include "luahost/datacenter/external_file_system.h"
 #include "luahost/datacenter/lua_state_instance.h"
+#include "pack/data_file.h"
 
 namespace basetools {
 
-// Writes binary data files for tests.
-//
-//   DataFileWriter file(std::endian::big);
-//   file.Index(4).Put<int32_t>(7);
-//   file.Records(8).Put<int32_t>(7).Text("seven");
-//   files["items.bin"] = file.Build();
-class DataFileWriter {
- public:
-  explicit DataFileWriter(std::endian order = std::endian::little) : order_(order) {}
-
-  // What follows are entries of a new index, or the records. `length` is that of one.
-  DataFileWriter& Index(uint32_t length) {
-    area_ = &indices_.emplace_back(Area{length, {}}).bytes;
-    return *this;
-  }
-  DataFileWriter& Records(uint32_t length) {
-    records_.length = length;
-    area_ = &records_.bytes;
-    return *this;
-  }
-
-  template <class T>
-  DataFileWriter& Put(T value) {
-    Append(*area_, value);
-    return *this;
-  }
-  DataFileWriter& Text(std::string_view bytes) {
-    Put(static_cast<uint32_t>(variable_.size()));
-    variable_.append(bytes).push_back('\0');
-    return *this;
-  }
-  template <class T>
-  DataFileWriter& Array(std::initializer_list<T> values) {
-    Put(static_cast<uint32_t>(variable_.size()));
-    Append(variable_, static_cast<int32_t>(values.size()));
-    for (T value : values) Append(variable_, value);
-    return *this;
-  }
-
-  std::string Build() const {
-    std::string file;
-    Append(file, uint32_t{0xFFEEDDBB});
-    Append(file, uint32_t{0});
-    Append(file, static_cast<uint16_t>(indices_.size()));
-    Append(file, records_.length);
-    Append(file, static_cast<uint32_t>(records_.bytes.size() / std::max(1u, records_.length)));
-    file += std::string(32, 'f') + '\0';
-    for (const Area& index : indices_) {
-      Append(file, uint32_t{0});
-      Append(file, static_cast<uint32_t>(index.bytes.size()));
-      Append(file, index.length);
-    }
-    for (const Area& index : indices_) file += index.bytes;
-    return file + records_.bytes + variable_;
-  }
-
- private:
-  struct Area {
-    uint32_t length = 0;
-    std::string bytes;
-  };
-  template <class T>
-  void Append(std::string& to, T value) const {
-    auto bytes = std::bit_cast<std::array<char, sizeof(T)>>(value);
-    if (order_ != std::endian::native) std::reverse(bytes.begin(), bytes.end());
-    to.append(bytes.data(), bytes.size());
-  }
-
-  std::endian order_;
-  std::deque<Area> indices_;
-  Area records_;
-  std::string variable_;
-  std::string* area_ = &records_.bytes;
-};
+using scenix::pack::DataFileWriter;
 
 // The scrambled form of a description.
 inline std::string Scramble(std::string document, uint32_t key) {

@@ -1,81 +1,52 @@
--- A small game loop that shows what scripts can call. It prints what it does.
-local Base = CS.Druv.Base
-local Script = CS.Druv.Script
+-- A small game: heroes march to a fortress, rest there, and set out again. It prints what it does.
+-- Each module that it requires shows one thing that the client offers to scripts.
+local MainLoop = CS.Druv.Script.MainLoop
+local MessageManager = CS.Druv.Base.MessageManager
+
+local letter = require "letter"
+local march = require "march"
+local player = require "player"
+local season = require "season"
+local tables = require "tables"
 
 local game = {}
-local heroes = {}
-local seconds = 0
+local onTheWay = 0
+local rest = 0
 
--- Something happens every second: a timer answers after how long it wants to be called again.
-local function March()
-  local clock = Script.BaseObject()
-  local steps = 0
-  clock:AddTimer(0.2, function()
-    steps = steps + 1
-    print("step " .. steps)
-    if steps == 3 then
-      Base.MessageManager.Broadcast("camp")
-      return -1
-    end
-    return 0.2
-  end)
-end
-
--- Heroes come out of a pool and go back to it.
-local function CallHeroes(count)
-  for i = 1, count do
-    Base.GameObjectPool.GetAsync("art/hero", "", function(hero, fromCache)
-      hero:SetActive(true)
-      heroes[i] = hero
-      print("hero " .. i .. " comes, used before: " .. tostring(fromCache))
-    end)
+local function SetOut()
+  for _, hero in ipairs(tables.heroes) do
+    march.Begin(hero)
+    onTheWay = onTheWay + 1
   end
 end
 
-local function Camp()
-  print("the heroes camp")
-  for i, hero in pairs(heroes) do
-    Base.GameObjectPool.Release(hero)
-    heroes[i] = nil
-  end
-end
-
--- This bundle doesn't ship: it is downloaded when it is asked for, and kept.
-local function TellStory()
-  Base.AssetLoader.LoadAssetAsync("art/late/story.txt", "", function(story)
-    print("story: " .. (story and story.text or "none"))
-  end)
-end
-
--- Any method of the game's classes can be replaced while it runs.
-local function FixSeason()
-  local Season = Base.SeasonManager
-  print("season " .. Season.GetCurrentSeason())
-  hotfix(Season, "GetCurrentSeason", function() return 7 end)
-  print("season " .. Season.GetCurrentSeason() .. " after the fix")
-  hotfix(Season, "GetCurrentSeason", nil)
+local function OnArrived()
+  onTheWay = onTheWay - 1
+  if onTheWay > 0 then return end
+  print "everybody has arrived and rests"
+  rest = 5
 end
 
 function game.Start()
-  print("the game starts")
-  Base.MessageManager.AddListener("camp", Camp)
-  Script.MainLoop.Instance:RegisterApplicationPauseHandler(function(paused)
-    print(paused and "paused" or "resumed")
+  print "the game starts"
+  MessageManager.AddListener("arrived", OnArrived)
+  MainLoop.Instance:RegisterApplicationPauseHandler(function(isPaused)
+    print(isPaused and "the game pauses" or "the game goes on")
   end)
-  March()
-  CallHeroes(2)
-  TellStory()
-  if hotfix then FixSeason() end
+  season.Mend()
+  letter.Read()
+  tables.Load(SetOut)
+  player.Play()
 end
 
 function game.Update(delta)
-  local before = math.floor(seconds)
-  seconds = seconds + delta
-  if math.floor(seconds) > before then print("second " .. math.floor(seconds)) end
+  if rest <= 0 then return end
+  rest = rest - delta
+  if rest <= 0 then SetOut() end
 end
 
 function game.Back(isSecond)
-  print(isSecond and "back twice: the game would end here" or "back")
+  print(isSecond and "back again: here the game would end" or "back: once more to leave")
 end
 
 return game

@@ -1,10 +1,8 @@
--- The first module that runs. The client calls the global functions below each frame.
+-- The first module that runs. From then on the client calls those of these global functions that
+-- exist: FixedUpdate(step), Update(delta), LateUpdate(), OnEndOfFrame(), ClickBackBtn(isSecond).
 local game = require "game"
 
 function Update(delta) game.Update(delta) end
-function FixedUpdate(step) end
-function LateUpdate() end
-function OnEndOfFrame() end
 function ClickBackBtn(isSecond) game.Back(isSecond) end
 
 game.Start()
