@@ -26,66 +26,53 @@ std::string LastPart(const std::string& path) {
   return path.substr(path.find_last_of('/') + 1);
 }
 
-// The object that a template's list of named objects holds under a key. The list is a component of
-// the user interface, which is known here by its name only.
-Ref<Object> FindInTemplate(const scenix::SceneObject& from, const std::string& key) {
-  const scenix::Class* type = scenix::Class::Find("ScrollRectItem");
-  const Ref<scenix::Component> list = type == nullptr ? nullptr : from.GetComponent(*type);
-  if (!list) {
-    Log::Error("OnDatabaseLoadComplete 未找到资源配置");
-    return nullptr;
-  }
-  if (key.empty()) {
-    Log::Error("OnDatabaseLoadComplete 未配置初始化接口");
-    return nullptr;
-  }
-  const std::vector<Value> arguments{key, true};
-  const Value found = type->FindMethod("Get")->Call(list.Get(), arguments);
-  const auto* object = found.As<Ref<Object>>();
-  const Ref<Object> text =
-      object == nullptr ? nullptr : dynamic_cast<scenix::TextAsset*>(object->Get());
-  if (!text) Log::Error("OnDatabaseLoadComplete 初始化接口需要为TextAsset");
-  return text;
-}
-
 }  // namespace
 
 void LuaBehaviour::Awake() {
-  if (luaScript) {
+  if (luaScript)
     InitScript();
-  } else if (!doTextAssetName.empty() && !prefabDatabase.empty()) {
-    StartRoutine(LoadScript(prefabDatabase));
-  } else if (!luaScriptAssetBundleName.empty()) {
-    StartRoutine(LoadScript(luaScriptAssetBundleName));
-  }
+  else if (!doTextAssetName.empty() && !prefabDatabase.empty())
+    StartRoutine(Load(prefabDatabase, &LuaBehaviour::OnDatabaseLoadComplete));
+  else if (!luaScriptAssetBundleName.empty())
+    StartRoutine(Load(luaScriptAssetBundleName, &LuaBehaviour::OnScriptLoadComplete));
 }
 
-scenix::Routine LuaBehaviour::LoadScript(std::string bundleName) {
-  const bool isTemplate = bundleName == prefabDatabase && !doTextAssetName.empty();
+// Takes the asset out of its bundle that has the last part of the bundle's name.
+scenix::Routine LuaBehaviour::Load(std::string bundleName, Complete complete) {
   const std::string path = Base::AssetBundleManager::LocalPath(bundleName, false);
   const auto creation = scenix::AssetBundle::LoadFromFileAsync(path);
   co_await creation;
-  const Ref<scenix::AssetBundle> bundle = creation->GetBundle();
   Ref<Object> asset;
-  if (bundle) {
+  if (const Ref<scenix::AssetBundle> bundle = creation->GetBundle()) {
     const auto loading = bundle->LoadAssetAsync(LastPart(bundleName));
     co_await loading;
     asset = loading->GetAsset();
     bundle->Unload(false);
   }
-  if (isTemplate) {
-    if (!asset) {
-      Log::Error("OnDatabaseLoadComplete failed:" + path);
-    } else if (const auto* object = dynamic_cast<scenix::SceneObject*>(asset.Get())) {
-      luaScript = FindInTemplate(*object, doTextAssetName);
-    }
-  } else {
-    luaScript = dynamic_cast<scenix::TextAsset*>(asset.Get());
-    if (!luaScript) {
-      Log::Error("Can not load asset bundle:" + luaScriptAssetBundleName + ", asset path:" + path);
-    }
-  }
+  (this->*complete)(asset, path);
+}
+
+void LuaBehaviour::OnDatabaseLoadComplete(const Ref<Object>& obj, const std::string& assetPath) {
+  if (!obj) return Log::Error("OnDatabaseLoadComplete failed:" + assetPath);
+  const auto* from = dynamic_cast<const scenix::SceneObject*>(obj.Get());
+  if (from == nullptr) return;
+  // The list of named objects belongs to the user interface, of which only the name is known here.
+  const scenix::Class* type = scenix::Class::Find("UI.PanelkitExtend.ScrollRectItem");
+  if (type != nullptr) database = from->GetComponent(*type);
+  if (!database) return Log::Error("OnDatabaseLoadComplete 未找到资源配置");
+  if (doTextAssetName.empty()) return Log::Error("OnDatabaseLoadComplete 未配置初始化接口");
+  const std::vector<Value> arguments{doTextAssetName, true};
+  const Value found = type->FindMethod("Get")->Call(database.Get(), arguments);
+  const auto* object = found.As<Ref<Object>>();
+  luaScript = object == nullptr ? nullptr : dynamic_cast<scenix::TextAsset*>(object->Get());
+  if (!luaScript) return Log::Error("OnDatabaseLoadComplete 初始化接口需要为TextAsset");
   InitScript();
+}
+
+void LuaBehaviour::OnScriptLoadComplete(const Ref<Object>& obj, const std::string& assetPath) {
+  luaScript = dynamic_cast<scenix::TextAsset*>(obj.Get());
+  if (luaScript) return InitScript();
+  Log::Error("Can not load asset bundle:" + luaScriptAssetBundleName + ", asset path:" + assetPath);
 }
 
 void LuaBehaviour::InitScript() {
@@ -100,19 +87,18 @@ void LuaBehaviour::InitScript() {
     scriptObject = make->Call<std::optional<LuaTable>>(scriptModule).value_or(LuaTable());
   }
   if (!scriptObject) return;
-  CallInit("Awake", "Awake", scenix::ValueList{Value(GetSceneObject())});
-  if (!luaInitFncName.empty()) CallInit("init", luaInitFncName, scenix::ToValue(strParams));
+  CallInit("Awake", scenix::ValueList{Value(GetSceneObject())});
+  if (!luaInitFncName.empty()) CallInit(luaInitFncName, scenix::ToValue(strParams));
   luaStart = scriptObject.Get<LuaFunction>("Start").value_or(LuaFunction());
   luaOnDestroy = scriptObject.Get<LuaFunction>("OnDestroy").value_or(LuaFunction());
 }
 
-void LuaBehaviour::CallInit(const char* what, const std::string& function, const Value& argument) {
+void LuaBehaviour::CallInit(const std::string& function, const Value& argument) {
   const auto found = scriptObject.Get<LuaFunction>(function);
   if (!found) return;
   try {
     found->Call(scriptObject, argument);
   } catch (const std::exception& error) {
-    Log::Error("{0} of {1} failed", what, GetName());
     Log::Exception(error, this);
   }
 }
@@ -137,7 +123,8 @@ const auto kLuaBehaviour = scenix::Register<LuaBehaviour, scenix::Component>()
                                .Field<&LuaBehaviour::doTextAssetName>()
                                .Field<&LuaBehaviour::luaInitFncName>()
                                .Field<&LuaBehaviour::strParams>()
-                               .Field<&LuaBehaviour::fileExtension>();
+                               .Field<&LuaBehaviour::fileExtension>()
+                               .Property<&LuaBehaviour::GetDatabase>("Database");
 }
 
 }  // namespace Druv::Script

@@ -22,15 +22,24 @@ class LuaBehaviour : public scenix::Component {
   std::vector<std::string> strParams;
   static inline std::string fileExtension = ".txt";
 
+  // The component of the template that the module came from.
+  scenix::Ref<scenix::Component> GetDatabase() const { return database; }
+
   void Awake() override;
   void Start() override;
   void OnDestroy() override;
 
  private:
-  scenix::Routine LoadScript(std::string bundle);
+  // Gets what was loaded, or none, and the path that it was to come from.
+  using Complete = void (LuaBehaviour::*)(const scenix::Ref<scenix::Object>& obj,
+                                          const std::string& assetPath);
+  scenix::Routine Load(std::string bundleName, Complete complete);
+  void OnDatabaseLoadComplete(const scenix::Ref<scenix::Object>& obj, const std::string& assetPath);
+  void OnScriptLoadComplete(const scenix::Ref<scenix::Object>& obj, const std::string& assetPath);
   void InitScript();
-  void CallInit(const char* what, const std::string& function, const scenix::Value& argument);
+  void CallInit(const std::string& function, const scenix::Value& argument);
 
+  scenix::Ref<scenix::Component> database;
   scenix::LuaFunction luaStart;
   scenix::LuaFunction luaOnDestroy;
   scenix::LuaTable scriptModule;
