@@ -1,7 +1,11 @@
 #include "luahost/datacenter/data_center.h"
 
+#include <algorithm>
+#include <iterator>
 #include <limits>
 #include <memory>
+#include <random>
+#include <string>
 #include <string_view>
 #include <utility>
 #include <vector>
@@ -19,6 +23,7 @@ using scenix::LuaTable;
 using testing::HasSubstr;
 
 constexpr uint32_t kKey = 0x9E3779B9;
+constexpr int kDamagedSets = 2000;
 
 // A node of a description, written in both forms.
 struct Node {
@@ -375,6 +380,74 @@ TEST_F(DataCenter, DamagedBytes) {
       file[at] = byte;
       check();
     }
+  }
+}
+
+// Does to a file what bad memory, a broken download or a careless editor would.
+void Damage(std::string& file, std::mt19937& random) {
+  if (file.empty()) return;
+  const size_t at = random() % file.size();
+  const size_t length = random() % std::min<size_t>(file.size() - at, 40) + 1;
+  switch (random() % 5) {
+    case 0:
+      file[at] = static_cast<char>(random());
+      break;
+    case 1:
+      file.erase(at, length);
+      break;
+    case 2:
+      file.insert(random() % file.size(), file.substr(at, length));
+      break;
+    case 3:
+      file.replace(at, length, file, random() % file.size(), length);
+      break;
+    default: {  // another number
+      constexpr const char* kNumbers[] = {"", "-1", "0", "2", "255", "2147483647", "4294967296"};
+      const size_t digit = file.find_first_of("0123456789", at);
+      if (digit == std::string::npos) break;
+      const size_t end = std::min(file.find_first_not_of("0123456789", digit), file.size());
+      file.replace(digit, end - digit, kNumbers[random() % std::size(kNumbers)]);
+    }
+  }
+}
+
+TEST_F(DataCenter, DamagedSetsFailWithAText) {
+  const Node description{
+      "set",
+      "",
+      {{"FileInfo",
+        "",
+        {{"file",
+          "FILEID='0' BIN_FILE_NAME='a.bin' STRCUT_NAME='Item' INDEX_NAME_0='ByName' "
+          "LITTLE_ENDIAN='1' STR_ENCODING='1'",
+          {}},
+         {"file", "FILEID='1' BIN_FILE_NAME='a.bin' STRCUT_NAME='ByName'", {}}}},
+       {"StructDefine",
+        "",
+        {{"Many", "", {Field("data", "int8")}},
+         {"ByName", "", {Field("name", "int8", "IS_POINTER='1'"), Field("at", "int32")}},
+         {"Item",
+          "",
+          {Field("names", "string", "FIELD_COUNT='2'"), Field("levels", "TInt16Array"),
+           Field("marks", "Many"), Field("id", "uint64"), Field("size", "float")}}}}}};
+  DataFileWriter data;
+  data.Index(8).Text("abc").Put(1).Text("d").Put(2);
+  data.Records(28).Text("abc").Text("").Array<int16_t>({1, 2}).Array<int8_t>({3});
+  data.Put<uint64_t>(1).Put(2.5f);
+  const std::string forms[] = {description.Raw(), description.Structured(),
+                               Scramble(description.Raw(), kKey),
+                               Scramble(description.Structured(), kKey)};
+  std::mt19937 random(7);
+  for (int i = 0; i < kDamagedSets; ++i) {
+    std::string text = forms[i % std::size(forms)];
+    std::string file = data.Build();
+    for (auto n = random() % 4; n > 0; --n) Damage(text, random);
+    for (auto n = random() % 4; n > 0; --n) Damage(file, random);
+    DataSet set;
+    set.files->files["a.bin"] = file;
+    if (!set.Open(text).empty()) continue;
+    const bool isDone = Export(*set.center, -1, set.tables);
+    EXPECT_TRUE(isDone || !set.center->GetLastError().empty()) << text;
   }
 }
 
