@@ -9,7 +9,7 @@ namespace Druv::Script {
 // every restart. Main thread.
 class LuaEnvironment : public scenix::Component {
  public:
-  // Null only when the component ended before the first use.
+  // Never null. Throws Error when the component ended before the first use.
   static scenix::LuaEnv* LuaEnv();
   // Null before the first use.
   static scenix::LuaEnv* GetIfMade() noexcept;

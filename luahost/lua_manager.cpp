@@ -22,7 +22,6 @@
 #include "engine/ui/elements.h"
 #include "luahost/lua_environment.h"
 #include "luahost/lua_vfs.h"
-#include "luahost/pack_store.h"
 #include "luahost/script_overrides.h"
 
 namespace Druv::Script {
@@ -101,9 +100,9 @@ Routine LuaManager::StartUp() {
   compiler_->Start();
   SetUpEnvironment();
   SetLuaGlobals();
-  InstallTracebacks();
   luaEnv->Run("require \"init\"", "chunk");
   Log::Warning("cost time, lua环境初始化完成:{0}", Time::SinceStartup());
+  InstallTracebacks();
   FetchFrameFunctions();
 }
 
@@ -116,24 +115,16 @@ void LuaManager::ReadSwitches() {
   std::error_code ignored;  // whoever writes there tells the reason
   std::filesystem::create_directories(::LuaVFS::LuaVFS::Root(), ignored);
   bIsByteCodeLoader = bIsByteCodeLoader || Preferences::GetInt("sw_bytecode_loader") == 1;
-  LuaUpdateTest::ApplyServerMarks();
+  ApplyServerMarks();
 }
 
 void LuaManager::SetUpEnvironment() {
   luaEnv = LuaEnvironment::LuaEnv();
-  if (luaEnv == nullptr) throw scenix::Error("the script environment has ended");
   // The environment outlives this component, and so do its loaders.
   const scenix::Ref<LuaManager> self = this;
   luaEnv->AddLoader([self](std::string& module) -> std::optional<scenix::Bytes> {
     return self ? self->ScriptLoader(module) : std::nullopt;
   });
-  static const scenix::LuaEnv* withPacks = nullptr;
-  if (withPacks != luaEnv) {
-    withPacks = luaEnv;
-    luaEnv->AddLoader([](std::string& module) {
-      return ::LuaVFS::PackStore::Load(::LuaVFS::LuaVFS::Fnv1a64(module));
-    });
-  }
 
   const scenix::LuaTable protocols = luaEnv->NewTable();
   for (const auto& [name, bytes] : binaryPBData) protocols.Set(name, bytes);
@@ -240,6 +231,13 @@ const auto kLuaManager = scenix::Register<LuaManager, scenix::Component>()
                              .Method<&LuaManager::LoadByteCodeAsync>()
                              .Method<&LuaManager::GetCacheRawName>()
                              .Method<&LuaManager::HasByteCodeCache>()
+                             .Method<&LuaManager::UsePersistentFiles>()
+                             .Property<&LuaManager::LuaScriptAssetBundleNameWithSeason>()
+                             .Property<&LuaManager::LuaScriptVFSAssetBundleNameWithSeason>()
+                             .Property<&LuaManager::PBAssetBundleNameWithSeason>()
+                             .Property<&LuaManager::PBAssetVFSBundleNameWithSeason>()
+                             .MethodNamed<&::LuaVFS::LuaVFS::Root>("VFSRoot")
+                             .Method<&LuaManager::IsSystem32>()
                              .Method<&LuaManager::GetLuaMemory>()
                              .Method<&LuaManager::RegisterDestroy>()
                              .Method<&LuaManager::GetDecryptorPercent>()

@@ -8,6 +8,7 @@
 #include <utility>
 #include <vector>
 
+#include "assets/versions/hash_check.h"
 #include "core/config/res_key.h"
 #include "engine/lua/lua_env.h"
 #include "engine/scene/component.h"
@@ -40,6 +41,12 @@ class LuaManager : public scenix::Component {
   static int32_t GetLuaMemory();  // kilobytes
   void RegisterDestroy(const scenix::Delegate<void()>&) {}
   float GetDecryptorPercent() const { return decryptorPercent; }
+
+  // Has the saved copy of a bundle taken instead of the shipped or cached one.
+  static void UsePersistentFiles(const std::string& abName);
+  static void RemoveHastAssetByABName(const std::string& abName,
+                                      const std::shared_ptr<Base::hashCheck>& list,
+                                      const std::string& desc);
 
   static std::string LuaScriptAssetBundleNameWithSeason();
   static std::string LuaScriptVFSAssetBundleNameWithSeason();
@@ -78,12 +85,15 @@ class LuaManager : public scenix::Component {
 
   scenix::Routine StartUp();
   void ReadSwitches();
+  static void ApplyServerMarks();
   scenix::Routine LoadScripts();
   scenix::Routine LoadScriptBundle();
   void TakeScriptBundle(const scenix::Value& assets);
   scenix::Routine LoadVFSCoro(std::string packName, bool bDeleteCache,
                               scenix::Delegate<void()> callback);
   scenix::Routine LoadByteCodeCoro(std::string packName, scenix::Delegate<void()> callback);
+  scenix::Routine TakePack(std::string bundle);
+  scenix::Routine MapPack(std::string fileName);
   void SetUpEnvironment();
   void SetLuaGlobals();
   void InstallTracebacks();

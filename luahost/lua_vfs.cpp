@@ -80,14 +80,31 @@ std::string LuaVFS::NormalizeModule(std::string_view name) {
 bool LuaVFS::TryGet(const std::string& moduleName, scenix::Bytes& content) {
   const uint64_t hash = Fnv1a64(NormalizeModule(moduleName));
   Log::Info("try get key {0}", hash);
-  auto found = PackStore::Load(hash);
-  if (found) content = std::move(*found);
+  const auto found = PackStore::Load(hash);
+  if (found) content.assign(found->bytes.begin(), found->bytes.end());
   return found.has_value();
 }
 
 int32_t LuaVFS::TryGetSize(const std::string& moduleName) {
-  const auto chunk = PackStore::Find(Fnv1a64(NormalizeModule(moduleName)));
-  return chunk ? static_cast<int32_t>(chunk->size) : 0;
+  const auto found = PackStore::Find(Fnv1a64(NormalizeModule(moduleName)));
+  return found.chunk == nullptr ? 0 : static_cast<int32_t>(found.chunk->size);
+}
+
+int32_t LuaVFS::TryGetDecompress(const std::string& moduleName, scenix::Bytes& destination,
+                                 int32_t& written, int32_t& consumed) {
+  const uint64_t hash = Fnv1a64(NormalizeModule(moduleName));
+  const auto found = PackStore::Find(hash);
+  if (found.chunk == nullptr) return kNotFound;
+  try {
+    const auto content = PackStore::Load(hash);
+    destination.assign(content->bytes.begin(), content->bytes.end());
+  } catch (const std::exception& error) {
+    lastError = error.what();
+    return -1;
+  }
+  written = static_cast<int32_t>(destination.size());
+  consumed = static_cast<int32_t>(found.chunk->content.size());
+  return 0;
 }
 
 std::string LuaVFS::GetLastError() {
@@ -117,6 +134,7 @@ const auto kLuaVFS = scenix::Register<LuaVFS>()
                          .Method<&LuaVFS::CheckLoadState>()
                          .Method<&LuaVFS::TryGet>()
                          .Method<&LuaVFS::TryGetSize>()
+                         .Method<&LuaVFS::TryGetDecompress>()
                          .Method<&LuaVFS::GetLastError>()
                          .Method<&LuaVFS::Shutdown>()
                          .Method<&LuaVFS::TryGetName>()

@@ -25,8 +25,14 @@ class LuaVFS {
   static void InitAsync(const std::string& packName);
   static bool CheckLoadState(const std::string& packName);
 
+  // The content of a module, however its name is written. Throws Error for a damaged one.
   static bool TryGet(const std::string& moduleName, scenix::Bytes& content);
   static int32_t TryGetSize(const std::string& moduleName);  // 0: no pack has it
+  // Also tells how long the module is unpacked and as stored. Gives 0, kNotFound, or another code
+  // for a damaged one, with the reason in GetLastError.
+  static int32_t TryGetDecompress(const std::string& moduleName, scenix::Bytes& destination,
+                                  int32_t& written, int32_t& consumed);
+  static constexpr int32_t kNotFound = -233;
   static std::string GetLastError();
   static void Shutdown();
   static void TryGetName();  // logs whether names and hashes agree

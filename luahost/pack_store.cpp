@@ -117,41 +117,30 @@ std::shared_ptr<const MappedPack> PackStore::Get(uint64_t key) {
   return nullptr;
 }
 
-std::optional<scenix::Bytes> PackStore::Load(uint64_t nameHash) {
-  std::shared_ptr<const MappedPack> holder;
-  MappedPack::Chunk chunk;
-  {
-    std::lock_guard lock(lock_);
-    for (const auto& [key, pack] : packs_) {
-      const auto place = pack->GetPlaces().find(nameHash);
-      if (place == pack->GetPlaces().end()) continue;
-      holder = pack;  // stays mapped while it is read
-      chunk = pack->GetChunks()[place->second];
-      break;
-    }
-  }
-  if (!holder) return std::nullopt;
-  if (!holder->IsCompressed() || chunk.content.size() == chunk.size) {
-    return scenix::Bytes(chunk.content.begin(), chunk.content.end());
-  }
-  // LZ4 makes nothing smaller than a 255th: a damaged size must not claim the memory.
-  scenix::Bytes content(std::min<uint64_t>(chunk.size, chunk.content.size() * 255));
-  const int got = LZ4_decompress_safe(
-      reinterpret_cast<const char*>(chunk.content.data()), reinterpret_cast<char*>(content.data()),
-      static_cast<int>(chunk.content.size()), static_cast<int>(content.size()));
-  if (got < 0 || static_cast<uint32_t>(got) != chunk.size) {
-    throw Error("the packed script " + std::string(chunk.name) + " doesn't unpack");
-  }
-  return content;
-}
-
-std::optional<MappedPack::Chunk> PackStore::Find(uint64_t nameHash) {
+PackStore::Place PackStore::Find(uint64_t nameHash) {
   std::lock_guard lock(lock_);
   for (const auto& [key, pack] : packs_) {
     const auto place = pack->GetPlaces().find(nameHash);
-    if (place != pack->GetPlaces().end()) return pack->GetChunks()[place->second];
+    if (place != pack->GetPlaces().end()) return {pack, &pack->GetChunks()[place->second]};
   }
-  return std::nullopt;
+  return {};
+}
+
+std::optional<PackStore::Content> PackStore::Load(uint64_t nameHash) {
+  const auto [pack, chunk] = Find(nameHash);
+  if (chunk == nullptr) return std::nullopt;
+  const std::span<const uint8_t> stored = chunk->content;
+  if (!pack->IsCompressed() || stored.size() == chunk->size) return Content{stored, pack};
+  // LZ4 makes nothing smaller than a 255th: a damaged size must not claim the memory.
+  const auto content =
+      std::make_shared<scenix::Bytes>(std::min<uint64_t>(chunk->size, stored.size() * 255));
+  const int got = LZ4_decompress_safe(
+      reinterpret_cast<const char*>(stored.data()), reinterpret_cast<char*>(content->data()),
+      static_cast<int>(stored.size()), static_cast<int>(content->size()));
+  if (got < 0 || static_cast<uint32_t>(got) != chunk->size) {
+    throw Error("the packed script " + std::string(chunk->name) + " doesn't unpack");
+  }
+  return Content{*content, content};
 }
 
 }  // namespace LuaVFS

@@ -53,8 +53,17 @@ class PackStore {
   static std::shared_ptr<const MappedPack> Get(uint64_t key);
 
   // The content of a chunk, unpacked, of whichever pack has it. Throws Error for a damaged one.
-  static std::optional<scenix::Bytes> Load(uint64_t nameHash);
-  static std::optional<MappedPack::Chunk> Find(uint64_t nameHash);
+  struct Content {
+    std::span<const uint8_t> bytes;
+    std::shared_ptr<const void> owner;  // keeps them in memory
+  };
+  static std::optional<Content> Load(uint64_t nameHash);
+  // The chunk as stored; both are null when no pack has it.
+  struct Place {
+    std::shared_ptr<const MappedPack> pack;
+    const MappedPack::Chunk* chunk = nullptr;
+  };
+  static Place Find(uint64_t nameHash);
 
  private:
   static std::mutex lock_;

@@ -39,9 +39,12 @@ TEST_P(Packs, GiveBackScriptsHoweverTheirNameIsWritten) {
   files.Set("tiny", Script("1"));
   Write(files);
   PackStore::Map(file, 1);
-  EXPECT_EQ(PackStore::Load(LuaVFS::Fnv1a64("ui\\main")), large);
-  EXPECT_EQ(PackStore::Load(LuaVFS::Fnv1a64("tiny")), Script("1"));
-  EXPECT_EQ(PackStore::Load(LuaVFS::Fnv1a64("absent")), std::nullopt);
+  Bytes content;
+  EXPECT_TRUE(LuaVFS::TryGet("UI\\x\\..\\.\\Main.lua", content));
+  EXPECT_EQ(content, large);
+  EXPECT_TRUE(LuaVFS::TryGet("tiny", content));
+  EXPECT_EQ(content, Script("1"));
+  EXPECT_FALSE(LuaVFS::TryGet("absent", content));
 }
 
 // A pack may have been cut off or changed on the device; that must never read outside the file.

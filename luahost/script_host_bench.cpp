@@ -4,6 +4,7 @@
 #include <lua.hpp>
 #include <memory>
 #include <optional>
+#include <span>
 #include <string>
 #include <thread>
 #include <unordered_map>
@@ -110,9 +111,13 @@ struct Scripts {
     std::error_code ignored;
     fs::remove_all(folder, ignored);
   }
-  static void RequireAll(const scenix::LuaEnv::Loader& loader) {
+  // Of bytes that stay.
+  static std::optional<scenix::LuaEnv::Chunk> ChunkOf(std::span<const uint8_t> bytes) {
+    return {{{reinterpret_cast<const char*>(bytes.data()), bytes.size()}, nullptr}};
+  }
+  static void RequireAll(const scenix::LuaEnv::Source& source) {
     scenix::LuaEnv env;
-    env.AddLoader(loader);
+    env.AddSource(source);
     for (int i = 0; i < kScripts; ++i) env.Require("m" + std::to_string(i));
   }
 
@@ -128,13 +133,14 @@ const bench::Row kStart{
             using ::LuaVFS::LuaVFS;
             using ::LuaVFS::PackStore;
             PackStore::Map(LuaVFS::Root() + "bench.luapack", 1);
-            Scripts::RequireAll(
-                [](std::string& module) { return PackStore::Load(LuaVFS::Fnv1a64(module)); });
+            Scripts::RequireAll([](const std::string& module) {
+              return Scripts::ChunkOf(PackStore::Load(LuaVFS::Fnv1a64(module))->bytes);
+            });
             PackStore::Unmap(1);
           },
           [scripts] {
-            Scripts::RequireAll([&](std::string& module) -> std::optional<scenix::Bytes> {
-              return scripts->sources.at(module);
+            Scripts::RequireAll([&](const std::string& module) {
+              return Scripts::ChunkOf(scripts->sources.at(module));
             });
           }};
     }};

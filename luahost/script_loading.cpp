@@ -81,26 +81,23 @@ bool LuaManager::HasByteCodeCache(const std::string& assetName) {
 Routine LuaManager::LoadScripts() {
   const std::string scripts = LuaScriptAssetBundleNameWithSeason() + ".zip";
   const std::string protocols = PBAssetBundleNameWithSeason();
-  if (isVFSLoader) {
-    co_await LoadVFSCoro(LuaScriptVFSAssetBundleNameWithSeason(), bNonLua, nullptr);
-    co_await LoadVFSCoro(PBAssetVFSBundleNameWithSeason(), false, nullptr);
-    co_return;
-  }
-  if (bIsByteCodeLoader && HasByteCodeCache(scripts) && HasByteCodeCache(protocols)) {
-    Log::Warning("Byte code cache found");
-    try {
+  try {
+    if (isVFSLoader) {
+      co_await LoadVFSCoro(LuaScriptVFSAssetBundleNameWithSeason(), bNonLua, nullptr);
+      co_await LoadVFSCoro(PBAssetVFSBundleNameWithSeason(), false, nullptr);
+      co_return;
+    }
+    if (bIsByteCodeLoader && HasByteCodeCache(scripts) && HasByteCodeCache(protocols)) {
+      Log::Warning("Byte code cache found");
       bIsCoreScriptLoadFromVFS = true;
       co_await LoadByteCodeCoro(GetCacheRawName(scripts), nullptr);
       co_await LoadByteCodeCoro(GetCacheRawName(protocols), nullptr);
       co_return;
-    } catch (const std::exception& error) {
-      // A damaged pack must not stop this start nor the ones to come.
-      Log::Error("the compiled scripts can't be used: {0}", error.what());
-      bIsCoreScriptLoadFromVFS = false;
-      DropPack(GetCacheRawName(scripts));
-      DropPack(GetCacheRawName(protocols));
     }
+  } catch (const std::exception& error) {
+    Log::Error("the script packs can't be used: {0}", error.what());
   }
+  isVFSLoader = bIsCoreScriptLoadFromVFS = false;
   Log::Warning("Byte code cache not found");
   co_await LoadScriptBundle();
 }
@@ -159,48 +156,57 @@ Routine LuaManager::LoadVFSCoro(std::string packName, bool bDeleteCache,
   const bool isScripts = packName == LuaScriptVFSAssetBundleNameWithSeason();
   const std::string listed = isScripts ? packName + ".zip" : packName;
   const std::string fileName = StemOf(packName);
-  const std::string path = PackFile(fileName);
-  const std::string source = RemoteCheckSum(listed);
-
-  // An update brings another pack under the same name, so the name alone doesn't tell.
-  std::error_code ignored;
-  bool isReady = AssetBundleManager::IsLocalFile(listed) && !bDeleteCache &&
-                 fs::exists(path, ignored) && Preferences::GetText(SourceKey(fileName)) == source;
-  Log::Info("vfs {0} cache {1}", path, isReady ? "found" : "not found");
-  for (int attempt = 0;; ++attempt) {
-    if (!isReady) {
-      const auto written = std::make_shared<std::optional<bool>>();
-      const AssetLoader::Callback write = [path, written](const scenix::Value& assets) {
-        const scenix::TextAsset* pack = AsText(assets[size_t{0}]);
-        *written = pack != nullptr;
-        if (pack == nullptr) return;
-        Log::Info("check exec vfs data {0}", pack->GetName());
-        scenix::WriteFileAtomic(path, pack->GetBytes());
-      };
-      AssetLoader::LoadAssetBundleLoadAllAssetsAsync(packName, write);
-      while (!written->has_value()) co_await scenix::NextFrame();
-      AssetLoader::UnloadAssetBundle(packName, false);
-      if (!**written) throw scenix::Error("bundle " + packName + " holds no script pack");
-      Preferences::SetText(SourceKey(fileName), source);
-    }
-    ::LuaVFS::LuaVFS::InitAsync(fileName);
-    try {
-      while (!::LuaVFS::LuaVFS::CheckLoadState(fileName)) co_await scenix::NextFrame();
-      break;
-    } catch (const std::exception& error) {
-      Log::Error(error.what());
-      DropPack(fileName);
-      if (attempt > 0) throw;
-      isReady = false;  // take it from its bundle again
+  bool isMapped = false;
+  if (AssetBundleManager::IsLocalFile(listed) && !bDeleteCache) {
+    // An update brings another pack under the same name, so the name alone doesn't tell.
+    std::error_code ignored;
+    const bool isCurrent = fs::exists(PackFile(fileName), ignored) &&
+                           Preferences::GetText(SourceKey(fileName)) == RemoteCheckSum(listed);
+    Log::Info("vfs {0} cache {1}", PackFile(fileName), isCurrent ? "found" : "not found");
+    if (isCurrent) {
+      try {
+        co_await MapPack(fileName);
+        isMapped = true;
+      } catch (const std::exception& error) {
+        Log::Error(error.what());
+      }
     }
   }
+  if (!isMapped) {
+    co_await TakePack(packName);
+    Preferences::SetText(SourceKey(fileName), RemoteCheckSum(listed));
+    co_await MapPack(fileName);
+  }
+  AssetLoader::UnloadAssetBundle(packName, false);
   if (callback) callback();
 }
 
-Routine LuaManager::LoadByteCodeCoro(std::string packName, scenix::Delegate<void()> callback) {
-  const std::string fileName = StemOf(packName);
+// Writes the pack that a bundle holds into the pack folder.
+Routine LuaManager::TakePack(std::string bundle) {
+  const auto answer = std::make_shared<std::optional<scenix::Value>>();
+  AssetLoader::LoadAssetBundleLoadAllAssetsAsync(
+      bundle, [answer](const scenix::Value& assets) { *answer = assets; });
+  while (!answer->has_value()) co_await scenix::NextFrame();
+  const scenix::TextAsset* pack = AsText((**answer)[size_t{0}]);
+  if (pack == nullptr) throw scenix::Error("bundle " + bundle + " holds no script pack");
+  Log::Info("check exec vfs data {0}", pack->GetName());
+  scenix::WriteFileAtomic(PackFile(StemOf(bundle)), pack->GetBytes());
+}
+
+// Comes back when the scripts of the pack can be required. A damaged one is removed, so that it is
+// made anew.
+Routine LuaManager::MapPack(std::string fileName) {
   ::LuaVFS::LuaVFS::InitAsync(fileName);
-  while (!::LuaVFS::LuaVFS::CheckLoadState(fileName)) co_await scenix::NextFrame();
+  try {
+    while (!::LuaVFS::LuaVFS::CheckLoadState(fileName)) co_await scenix::NextFrame();
+  } catch (const std::exception&) {
+    DropPack(fileName);
+    throw;
+  }
+}
+
+Routine LuaManager::LoadByteCodeCoro(std::string packName, scenix::Delegate<void()> callback) {
+  co_await MapPack(StemOf(packName));
   if (callback) callback();
 }
 

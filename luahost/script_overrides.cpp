@@ -9,8 +9,8 @@
 
 #include "assets/bundles/asset_bundle_manager.h"
 #include "core/config/game_config.h"
-#include "core/crypto/crc32.h"
 #include "core/logging/log_debug.h"
+#include "core/logging/string_ex.h"
 #include "engine/base/file.h"
 #include "engine/base/log.h"
 #include "engine/base/text.h"
@@ -27,15 +27,6 @@ using Base::AssetBundleManager;
 using scenix::Log;
 using scenix::Preferences;
 
-namespace {
-
-void AddLoader() {
-  LuaEnvironment::LuaEnv()->AddLoader(
-      [](std::string& module) { return LuaUpdateTest::LoadHotFixTest(module); });
-}
-
-}  // namespace
-
 bool LuaUpdateTest::IsAllowed() {
   return Base::GameConfig::TryGetBool("ALLOW_DEVELOPER_SCRIPTS", false);
 }
@@ -49,6 +40,10 @@ std::optional<scenix::Bytes> LuaUpdateTest::LoadHotFixTest(const std::string& mo
 scenix::Routine LuaUpdateTest::Download() {
   const std::string url = Preferences::GetText("luaoneupdate");
   if (url.size() <= 10 || !IsAllowed()) co_return;
+  if (!url.starts_with("https://")) {
+    Log::Error("scripts are fetched over https only, not from " + url);
+    co_return;
+  }
   const std::string root = url + "/Brevok/";
   const int64_t ticks = scenix::Time::UtcTicks();
   const auto list = scenix::WebRequest::Send(
@@ -69,46 +64,30 @@ scenix::Routine LuaUpdateTest::Download() {
     Log::Info("==更新文件：" + module);
     luaBytes[module] = request->GetBody();
   }
-  AddLoader();
+  LuaEnvironment::LuaEnv()->AddLoader(
+      [](std::string& module) { return LuaUpdateTest::LoadHotFixTest(module); });
 }
 
-void LuaUpdateTest::ApplyServerMarks() {
-  const bool isAllowed = IsAllowed();
-  LuaManager::bNonLua = isAllowed && Preferences::GetInt("ServerMarkFix") == 1;
-  LuaManager::bDeleteLua = isAllowed && Preferences::GetInt("ServerMarkDelete") == 1;
-  LuaManager::bCachingLua = isAllowed && Preferences::GetInt("ServerMarkCaching") == 1;
-  const std::string scripts = LuaManager::LuaScriptAssetBundleNameWithSeason();
-  Log::Warning("bNonLua= {0}, LuaScriptAssetBundleName = {1}, bCachingLua = {2}",
-               LuaManager::bNonLua, scripts, LuaManager::bCachingLua);
-  const std::string used =
-      LuaManager::isVFSLoader ? LuaManager::LuaScriptVFSAssetBundleNameWithSeason() : scripts;
-  if (LuaManager::bNonLua) {
-    if (FetchScriptBundle(scripts)) UsePersistentFiles(scripts);
-  } else if (LuaManager::bCachingLua) {
-    UsePersistentFiles(used);
-  }
-  if (LuaManager::bDeleteLua) {
-    RemoveHastAssetByABName(used, AssetBundleManager::hashPersistent, "hash_persistent_assets");
-  }
-  Log::Warning("bDeleteLua={0}LuaScriptAssetBundleName={1}", LuaManager::bDeleteLua, scripts);
-}
+namespace {
 
-// Fetches the script bundle of a server mark. False, with the reason logged, when there is no whole
-// one; the present bundle then stays in use.
-bool LuaUpdateTest::FetchScriptBundle(const std::string& bundle) {
+// Fetches the script bundle of the server mark that the tester chose. False, with the reason
+// logged, when there is no whole one; the present bundle then stays in use.
+bool FetchScriptBundle(const std::string& bundle) {
   const auto list = AssetBundleManager::hashPersistent;
   if (!list || !list->pathFunc) return false;
-  std::string mark = Preferences::GetText("ServerMarkSet", "ServerMark");
-  if (mark.empty()) mark = "ServerMark";
   const auto setting = [](const char* key) {
     return Base::LogDebug::Instance()->GetServerMarkConfigByKey(key).value_or("");
   };
-  const std::string url =
-      "ftp://" + setting("FTP_FOLDER") + "ServerMark/" + mark + "_luascript.zip";
-  Log::Info("s_path {0} {1}", list->pathFunc(bundle), url);
+  const std::string folder = setting("FTP_FOLDER");
+  std::string mark = Preferences::GetText("ServerMarkSet");
+  if (mark.empty()) mark = "ServerMark";
+  const std::string name = "ServerMark/" + mark + "_luascript";
+  Base::StringEx::print("", {"s_path", list->pathFunc(bundle), folder + name});
   try {
     const scenix::Bytes content = scenix::FetchByFtp(
-        {.url = url, .user = setting("FTP_ACCOUNT"), .password = setting("FTP_PASS")});
+        {.url = (folder.starts_with("ftp") ? "" : "ftp://") + folder + "/" + name + ".zip",
+         .user = setting("FTP_ACCOUNT"),
+         .password = setting("FTP_PASS")});
     scenix::WriteFileAtomic(list->pathFunc(bundle), content);
     return true;
   } catch (const std::exception& error) {
@@ -117,9 +96,32 @@ bool LuaUpdateTest::FetchScriptBundle(const std::string& bundle) {
   }
 }
 
-void LuaUpdateTest::RemoveHastAssetByABName(const std::string& abName,
-                                            const std::shared_ptr<Base::hashCheck>& list,
-                                            const std::string& desc) {
+}  // namespace
+
+// Follows the stored switches that say where the script bundle comes from.
+void LuaManager::ApplyServerMarks() {
+  const bool isAllowed = LuaUpdateTest::IsAllowed();
+  bNonLua = isAllowed && Preferences::GetInt("ServerMarkFix") == 1;
+  bDeleteLua = isAllowed && Preferences::GetInt("ServerMarkDelete") == 1;
+  bCachingLua = isAllowed && Preferences::GetInt("ServerMarkCaching") == 1;
+  const std::string scripts = LuaScriptAssetBundleNameWithSeason();
+  const std::string used = isVFSLoader ? LuaScriptVFSAssetBundleNameWithSeason() : scripts;
+  Log::Warning("bNonLua= {0}, LuaScriptAssetBundleName = {1}, bCachingLua = {2}", bNonLua, scripts,
+               bCachingLua);
+  if (bNonLua) {
+    if (FetchScriptBundle(scripts)) UsePersistentFiles(scripts);
+  } else if (bCachingLua) {
+    UsePersistentFiles(used);
+  }
+  if (bDeleteLua) {
+    RemoveHastAssetByABName(used, AssetBundleManager::hashPersistent, "hash_persistent_assets");
+  }
+  Log::Warning("bDeleteLua={0}LuaScriptAssetBundleName={1}", bDeleteLua, scripts);
+}
+
+void LuaManager::RemoveHastAssetByABName(const std::string& abName,
+                                         const std::shared_ptr<Base::hashCheck>& list,
+                                         const std::string& desc) {
   if (!list) {
     Log::Warning(desc + "' hashChk is nill.");
     return;
@@ -130,7 +132,7 @@ void LuaUpdateTest::RemoveHastAssetByABName(const std::string& abName,
   list->Remove(abName + ".zip");
 }
 
-void LuaUpdateTest::UsePersistentFiles(const std::string& abName) {
+void LuaManager::UsePersistentFiles(const std::string& abName) {
   RemoveHastAssetByABName(abName, AssetBundleManager::hashStreamingAssets,
                           "hash_sctreaming_assets");
   RemoveHastAssetByABName(abName, AssetBundleManager::GetHashCaching(), "hash_caching_assets");

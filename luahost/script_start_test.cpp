@@ -60,7 +60,8 @@ class ScriptStart : public testing::Test {
   TestGame game{{{"resources/game_config.json", R"({"RESOURCE_PASS_PHRASE": "test"})"},
                  {"bundles/luascript/bundle.json", "{}"},
                  {"bundles/luascript/init.lua", kInit},
-                 {"bundles/luascript/state.lua", "return {frames = 0, back = ''}"}}};
+                 {"bundles/luascript/state.lua", "return {frames = 0, back = ''}"},
+                 {"resources/tools/first.lua.txt", "return 'a resource'"}}};
 };
 
 TEST_F(ScriptStart, ScriptsAreDrivenAndHearTheBackKey) {
@@ -74,6 +75,14 @@ TEST_F(ScriptStart, ScriptsAreDrivenAndHearTheBackKey) {
         TestGame::RunUntil([] { return !scenix::Input::IsKeyHeld(scenix::Input::kBackKey); }, 5);
     EXPECT_TRUE(isUp);
   }
+}
+
+TEST_F(ScriptStart, ModulesCanShipWithTheApplication) {
+  scenix::WriteFileAtomic(game.Package() / "tools/second.lua", "return 'a file'");
+  Start();
+  EXPECT_TRUE(Eval("return require 'tools.first' == 'a resource'"));
+  EXPECT_TRUE(Eval("return require 'tools.second' == 'a file'"));
+  EXPECT_TRUE(Eval("return not pcall(require, 'tools.third')"));
 }
 
 // The first start compiles the scripts, the second runs from what the first kept, and one that

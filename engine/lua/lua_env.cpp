@@ -118,20 +118,23 @@ int LuaEnv::FindModule(lua_State* state) {
   // Copies: a loader may add others, or end the environment.
   const std::vector<Loader> loaders = environment->loaders_;
   const std::vector<Source> sources = environment->sources_;
-  for (const Loader& loader : loaders) {
-    std::string name = module;
-    const std::optional<Bytes> chunk = loader(name);
-    if (!chunk.has_value()) continue;
+  const auto load = [&](std::string_view chunk, const std::string& name) {
     try {
-      LoadChunk(state, {reinterpret_cast<const char*>(chunk->data()), chunk->size()}, "@" + name);
+      LoadChunk(state, chunk, "@" + name);
+      return 1;
     } catch (const LuaError& error) {
       throw Error(
           fmt::format("error loading module {} from CustomLoader, {}", module, error.what()));
     }
-    return 1;
+  };
+  for (const Loader& loader : loaders) {
+    std::string name = module;
+    const std::optional<Bytes> chunk = loader(name);
+    if (chunk) return load({reinterpret_cast<const char*>(chunk->data()), chunk->size()}, name);
   }
   for (const Source& source : sources) {
-    if (source(state, module)) return 1;
+    const std::optional<Chunk> chunk = source(module);
+    if (chunk) return load(chunk->content, module);
   }
   const std::string missing = fmt::format("\n\tno such file '{}' in CustomLoaders!", module);
   return Protect(state, 0, [&](lua_State* inner) {

@@ -247,8 +247,12 @@ class LuaEnv {
   // Asked for a module that scripts require: gives its source or byte code, or nothing. May change
   // the name, which error texts show.
   using Loader = std::function<std::optional<Bytes>(std::string& module)>;
-  // Pushes the module as a function, or answers false.
-  using Source = std::function<bool(lua_State* state, const std::string& module)>;
+  // A module's source or byte code where it lies; `owner` keeps it there.
+  struct Chunk {
+    std::string_view content;
+    std::shared_ptr<const void> owner;
+  };
+  using Source = std::function<std::optional<Chunk>(const std::string& module)>;
 
   LuaEnv();
   // A script may end the environment that it runs in; it then runs to its end, but calls from C++

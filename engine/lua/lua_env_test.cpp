@@ -72,8 +72,9 @@ TEST(LuaEnv, ModulesComeFromLoadersThenFromSources) {
     }
     return std::nullopt;
   });
-  env.AddSource([](lua_State* state, const std::string& module) {
-    return module == "packed" && luaL_loadstring(state, "return 5") == 0;
+  env.AddSource([](const std::string& module) -> std::optional<LuaEnv::Chunk> {
+    if (module != "packed" && module != "first") return std::nullopt;
+    return LuaEnv::Chunk{"return 5", nullptr};
   });
   EXPECT_EQ(env.Run("return require('first').name")[0], Value("first"));
   EXPECT_THAT(ToText(env.Run("return require 'second'")[0]), HasSubstr("second:1:"));

@@ -71,9 +71,7 @@ int ExportGameSchemeToLua_Lang(lua_State* L) {
 
 void SetGlobal(const char* name, lua_CFunction function) {
   try {
-    scenix::LuaEnv* environment = LuaEnvironment::LuaEnv();
-    if (environment == nullptr) throw scenix::Error("the script environment has ended");
-    const scenix::LuaTable globals = environment->GetGlobals();
+    const scenix::LuaTable globals = LuaEnvironment::LuaEnv()->GetGlobals();
     const scenix::LuaEntry entry(globals.GetHeld()->Core());
     scenix::Protect(entry.State(), 0, [&](lua_State* inner) {
       lua_pushcfunction(inner, function);
