@@ -8,6 +8,7 @@
 
 #include "assets/bundles/asset_bundle_manager.h"
 #include "assets/versions/old_res_version_manager.h"
+#include "core/config/season_manager.h"
 #include "engine/base/file.h"
 #include "engine/base/log.h"
 #include "engine/base/text.h"
@@ -23,6 +24,15 @@ using Old = OldResVersionManager;
 namespace fs = std::filesystem;
 
 namespace {
+
+// A server's update file names the mark, and it becomes part of file names.
+const std::string& Checked(const std::string& mark) {
+  const auto isPlain = [](char c) {
+    return (c >= '0' && c <= '9') || (c >= 'a' && c <= 'z') || (c >= 'A' && c <= 'Z');
+  };
+  if (std::all_of(mark.begin(), mark.end(), isPlain)) return mark;
+  throw scenix::Error("\"" + mark + "\" is no season mark: it has more than letters and digits");
+}
 
 std::string JoinNumbers(const std::vector<int32_t>& numbers) {
   std::vector<std::string> texts;
@@ -60,16 +70,16 @@ void SplitServerResVerMgr::LoadLocalUpdateJson() {
     Log::Info("sw_split_ser_res_log,{0} is not in the preferences", key);
     return;
   }
-  std::string path = LocalUpdatePath;
+  std::string& path = LocalUpdatePath;
   try {
     // The data folder may have moved since the path was stored.
     constexpr std::string_view kCache = "/NewCaching/";
     const size_t cache = path.find(kCache);
     if (!fs::exists(path) && cache != std::string::npos) {
-      const std::string tail = path.substr(cache + kCache.size());
+      const std::string old = path;
+      const std::string tail = old.substr(cache + kCache.size());
       path = scenix::JoinInside(AssetBundleManager::GetHttpDownloadingPath(), tail);
-      Log::Info("sw_split_ser_res_log, path: {0}， new path: {1}, result: {2}", LocalUpdatePath,
-                path, tail);
+      Log::Info("sw_split_ser_res_log, path: {0}， new path: {1}, result: {2}", old, path, tail);
     }
     const auto text = scenix::TryReadText(path);
     if (!text) {
@@ -77,6 +87,7 @@ void SplitServerResVerMgr::LoadLocalUpdateJson() {
       return;
     }
     const scenix::Value document = scenix::ParseJson(*text);
+    if (document.AsMap() == nullptr) throw scenix::Error("it is no JSON object");
     _localUpdateInfo = scenix::FromValue<Map>(document);
     LocalUpdateJson = text;
     AssetBundleManager::serverUpdateJson = text;
@@ -109,14 +120,14 @@ bool SplitServerResVerMgr::IsSplitServerUpdateJson(const Map& updateDic) {
 
 std::string SplitServerResVerMgr::GetHashRemoteVirtualFilePath(int32_t version,
                                                                const std::string& seMark) {
-  const std::string name = IsSpecial(seMark)
-                               ? scenix::Format(Old::seMarkHashRemoteVirFileName, seMark, version)
-                               : scenix::Format(Old::hashRemoteVirtualFileName, version);
+  const std::string name =
+      IsSpecial(seMark) ? scenix::Format(Old::seMarkHashRemoteVirFileName, Checked(seMark), version)
+                        : scenix::Format(Old::hashRemoteVirtualFileName, version);
   return scenix::JoinInside(AssetBundleManager::GetHttpDownloadingPath(), name);
 }
 
 std::vector<int32_t> SplitServerResVerMgr::GetHashRemoteVirtualVerList(const std::string& seMark) {
-  return Old::FindSavedVersions(IsSpecial(seMark) ? "hashRemoteVirtualFile_" + seMark + "_"
+  return Old::FindSavedVersions(IsSpecial(seMark) ? "hashRemoteVirtualFile_" + Checked(seMark) + "_"
                                                   : "hashRemoteVirtualFile");
 }
 
@@ -156,11 +167,22 @@ bool SplitServerResVerMgr::CheckDepStreamVerIsOK(int32_t version, const std::str
   return isOk;
 }
 
+// The highest version up to `limit` that is complete and that the server takes; -1: none. Each one
+// on the way is checked, also below the minimum: what can't be used any more is deleted.
+int32_t SplitServerResVerMgr::FindUsable(const std::vector<int32_t>& versions,
+                                         const std::string& mark, int32_t minimum, int32_t limit) {
+  for (const int32_t version : versions) {
+    if (version > limit || !CheckDepStreamVerIsOK(version, mark)) continue;
+    if (minimum <= 0 || version >= minimum) return version;
+  }
+  return -1;
+}
+
 int32_t SplitServerResVerMgr::GetServerCanUseResVer(int32_t serverId, const std::string& seMark,
                                                     int32_t localUpdateVer, int32_t serverMinVer,
                                                     int32_t serverMaxVer,
                                                     std::string& strHashVirVerList,
-                                                    std::string& useSeMark) {
+                                                    std::string& useSeMark) try {
   strHashVirVerList.clear();
   useSeMark = BaseSeMark;
   if (serverId < 1 || !_localUpdateInfo) return -1;
@@ -168,34 +190,27 @@ int32_t SplitServerResVerMgr::GetServerCanUseResVer(int32_t serverId, const std:
   const int32_t cap =
       serverMaxVer > 0 ? std::min(Old::remoteFilesUrlVer, serverMaxVer) : Old::remoteFilesUrlVer;
   const int32_t limit = cap >= 1 ? cap : localUpdateVer;
-  // Every list is checked, also those below the minimum: what can't be used any more is deleted.
-  const auto isUsable = [serverMinVer](int32_t version, const std::string& mark) {
-    const bool isOk = CheckDepStreamVerIsOK(version, mark);
-    return isOk && (serverMinVer <= 0 || version >= serverMinVer);
-  };
 
   const std::vector<int32_t> versions = GetHashRemoteVirtualVerList(seMark);
   strHashVirVerList = JoinNumbers(versions);
-  const auto found = std::find_if(versions.begin(), versions.end(), [&](int32_t version) {
-    return version <= limit && isUsable(version, seMark);
-  });
-  const int32_t candidate = found == versions.end() ? -1 : *found;
-  const bool isBlocked = candidate >= 1 && candidate < shipped && !IsCanUseBelowStreamVer();
-  if (candidate == 0) return 0;
-  if (candidate >= 1 && !isBlocked) {
+  const int32_t found = FindUsable(versions, seMark, serverMinVer, limit);
+  const bool isBlocked = found >= 1 && found < shipped && !IsCanUseBelowStreamVer();
+  if (found == 0) return 0;
+  if (found >= 1 && !isBlocked) {
     useSeMark = seMark;
-    if (IsSpecial(seMark) || candidate >= shipped) return candidate;
-    return shipped > limit && IsStreamVerBelowRemote ? candidate : shipped;
+    if (IsSpecial(seMark) || found >= shipped) return found;
+    return shipped > limit && IsStreamVerBelowRemote ? found : shipped;
   }
   if ((!isBlocked && !IsSpecial(seMark)) || IsFindBaseWithoutMarkVer) return -1;
 
   const std::vector<int32_t> base = GetHashRemoteVirtualVerList(BaseSeMark);
   strHashVirVerList += "|" + JoinNumbers(base);
   Log::Info("sw_split_ser_res_log, baseHashRemoteVirVerList:" + JoinNumbers(base));
-  const auto fallback = std::find_if(
-      base.begin(), base.end(), [&](int32_t version) { return isUsable(version, BaseSeMark); });
-  if (fallback == base.end()) return -1;
-  return *fallback < 1 ? *fallback : std::max(*fallback, shipped);
+  const int32_t fallback = FindUsable(base, BaseSeMark, serverMinVer, INT32_MAX);
+  return fallback < 1 ? fallback : std::max(fallback, shipped);
+} catch (const std::exception& error) {
+  Log::Error("sw_split_ser_res_log, GetServerCanUseResVer failed，Exception:{0}", error.what());
+  return -1;
 }
 
 int32_t SplitServerResVerMgr::GetCurServerCanUseResVer(std::string& useSeMark) {
@@ -270,11 +285,29 @@ const auto kManager = scenix::Register<M>()
                           .Method<&M::GetServerCanUseResVer>()
                           .Method<&M::GetCurServerCanUseResVer>()
                           .Method<&M::Dispose>()
+                          .Field<&M::UpdateConfig>()
+                          .Field<&M::ApkUpdateConfig>()
                           .Field<&M::IsOpenSplitServerRes>()
+                          .Field<&M::IsMustAboveStreamVer>()
+                          .Field<&M::IsFindBaseWithoutMarkVer>()
+                          .Field<&M::IsStreamVerBelowRemote>()
                           .Field<&M::IsUseSplitServerConfig>()
                           .Field<&M::BaseSeMark>()
+                          .Field<&M::ServerMinResVer>()
+                          .Field<&M::ServerMaxResVer>()
+                          .Field<&M::ServerLocalUpdatePath>()
                           .Field<&M::LocalUpdatePath>()
+                          .Field<&M::LocalUpdateJson>()
                           .Field<&M::UseSeMark>();
+
+// The season that is played is that of the server's resources.
+const bool kTellsSeason = [] {
+  SeasonManager::ServerMark = []() -> std::optional<std::string> {
+    if (!M::IsOpenSplitServerRes) return std::nullopt;
+    return M::UseSeMark;
+  };
+  return true;
+}();
 }  // namespace
 
 }  // namespace Druv::Base

@@ -54,6 +54,8 @@ class SplitServerResVerMgr {
   static inline std::string UseSeMark;
 
  private:
+  static int32_t FindUsable(const std::vector<int32_t>& versions, const std::string& mark,
+                            int32_t minimum, int32_t limit);
   static bool IsSpecial(const std::string& mark) { return !mark.empty() && mark != BaseSeMark; }
 
   static inline Map _localUpdateInfo;
