@@ -142,7 +142,7 @@ void LuaManager::UsePersistentFiles(const std::string& abName) {
     return;
   }
   const auto remote = AssetBundleManager::GetHashRemote();
-  const auto entry = remote ? remote->GetListKeyContent(stored) : nullptr;
+  const auto entry = remote ? remote->Get(stored) : std::nullopt;
   Log::Warning("UsePersistentFiles----abName:{0}, arr:{1},GetCheckSumStr:{2}", stored,
                entry ? scenix::Join(*entry, ",") : "",
                remote ? remote->GetCheckSumStr(stored) : "");

@@ -160,7 +160,7 @@ void AssetBundleManager::AdvanceWorkerRead(const Record& record) {
         !cachePath.empty()) {
       const List remote = GetHashRemote();
       const List caching = GetHashCaching();
-      if (remote && caching) caching->Update(name, remote->GetListKeyContent(name));
+      if (remote && caching) caching->Update(name, remote->Get(name));
       record->m_AssetBundleRequest = LoadFromFileAsync(*record, cachePath, crc, 0);
       record->m_WWW->TakeBytes();
     } else {

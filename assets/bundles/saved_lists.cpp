@@ -97,14 +97,14 @@ void AssetBundleManager::UpdateCachingFileTxt() {
 void AssetBundleManager::SaveLocalHash(const std::string& assetbundleName) {
   const List remote = GetHashRemote();
   const std::string stored = GetEncryAssetBundleName(assetbundleName);
-  if (remote && hashPersistent) hashPersistent->Update(stored, remote->GetListKeyContent(stored));
+  if (remote && hashPersistent) hashPersistent->Update(stored, remote->Get(stored));
 }
 
 void AssetBundleManager::SaveCachingHash(const std::string& assetbundleName) {
   const List remote = GetHashRemote();
   const List caching = GetHashCaching();
   const std::string stored = GetEncryAssetBundleName(assetbundleName);
-  if (remote && caching) caching->Update(stored, remote->GetListKeyContent(stored));
+  if (remote && caching) caching->Update(stored, remote->Get(stored));
 }
 
 bool AssetBundleManager::CheckLocalHash(const std::string& abName) {
@@ -136,7 +136,7 @@ bool AssetBundleManager::CheckLocalHash(const std::string& abName) {
   }
   if (fault.empty()) {
     registry->Return(path, stream);
-    return caching->Update(abName, remote->GetListKeyContent(abName));
+    return caching->Update(abName, remote->Get(abName));
   }
   Log::Error(fault);
   registry->ReturnAndDelete(path, stream);

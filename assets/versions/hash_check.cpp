@@ -9,6 +9,7 @@
 
 #include <simdjson.h>
 
+#include "assets/bundles/loaded_asset_bundle.h"
 #include "core/config/config.h"
 #include "core/logging/string_ex.h"
 #include "engine/base/file.h"
@@ -96,7 +97,7 @@ std::shared_ptr<hashCheck> hashCheck::Parse(std::string_view s, const std::strin
     list = std::move(read);
     ChooseMark(list, {res_key, ch_res_key});
   } catch (const std::exception& error) {
-    scenix::Log::Warning("{0}|{1}", error.what(), "");
+    scenix::Log::Warning("{0}|{1}", error.what(), scenix::CallStack());
   }
   return list;
 }
@@ -122,7 +123,7 @@ void hashCheck::Read(std::string_view json) {
         if (!scenix::WhyOutside(key).empty()) continue;  // no bundle of ours
         const simdjson::dom::array texts = entry.get_array();
         if (texts.size() > std::size(Row().values)) {
-          Add(key, std::make_shared<Entry>(ReadTexts(entry)));
+          Add(key, ReadTexts(entry));
           continue;
         }
         Row row;
@@ -151,17 +152,19 @@ void hashCheck::Read(std::string_view json) {
 }
 
 std::shared_ptr<hashCheck> hashCheck::ChooseMark(const std::shared_ptr<hashCheck>& n,
-                                                 const std::vector<std::string>& keys) {
+                                                 const scenix::ValueList& keys) {
   if (!n || !n->key2mark) return n;
   const TextLists& key2mark = *n->key2mark;
-  const std::string first = keys.empty() || keys[0].empty() ? "allmarks" : keys[0];
+  std::string first = keys.empty() ? "" : scenix::ToText(keys[0]);
+  if (first.empty()) first = "allmarks";
 
   std::unordered_set<std::string> chosen;
   AddMarks(key2mark, ForceResKey(key2mark, first), chosen);
   if (keys.size() > 1) {
     if (const auto channel = ForceChResKey(key2mark)) AddMarks(key2mark, *channel, chosen);
     for (size_t i = 1; i < keys.size(); ++i) {
-      if (!keys[i].empty()) AddMarks(key2mark, keys[i], chosen);
+      const std::string key = scenix::ToText(keys[i]);
+      if (!key.empty()) AddMarks(key2mark, key, chosen);
     }
   }
 
@@ -216,31 +219,35 @@ int64_t hashCheck::GetScenixCrc(std::string_view key) const {
   return ToNumber<int64_t>(Value(key, kEngineCrc, ""));
 }
 
-bool hashCheck::CheckSame(std::string_view key, const std::shared_ptr<Entry>& hashR) const {
+std::optional<hashCheck::Entry> hashCheck::Get(std::string_view key) const {
   std::lock_guard lock(lock_);
   const Row* row = Find(key);
-  if (row == nullptr || !hashR) return false;
-  if (row->entry) return row->entry == hashR || *row->entry == *hashR;
-  return std::equal(row->values, row->values + row->count, hashR->begin(), hashR->end());
+  if (row == nullptr) return std::nullopt;
+  return row->Texts();
 }
 
-void hashCheck::Add(std::string_view key, std::shared_ptr<Entry> entry) {
+bool hashCheck::CheckSame(std::string_view key, const std::optional<Entry>& hashR) const {
+  return hashR && Get(key) == hashR;
+}
+
+void hashCheck::Add(std::string_view key, Entry entry) {
+  auto shared = std::make_shared<Entry>(std::move(entry));
   if (const auto place = places_.find(key); place != places_.end()) {
-    rows_[place->second].entry = std::move(entry);
+    rows_[place->second].entry = std::move(shared);
     return;
   }
   Row row;
   row.key = keys_.emplace_back(key);
-  row.entry = std::move(entry);
+  row.entry = std::move(shared);
   places_.emplace(row.key, rows_.size());
   rows_.push_back(std::move(row));
 }
 
-bool hashCheck::Update(std::string_view key, const std::shared_ptr<Entry>& hashR) {
+bool hashCheck::Update(std::string_view key, const std::optional<Entry>& hashR) {
   if (key.empty() || !hashR) return false;
   std::lock_guard lock(lock_);
   hasList_ = true;
-  Add(key, hashR);
+  Add(key, *hashR);
   return isDirty_ = true;
 }
 
@@ -269,12 +276,22 @@ std::vector<std::string> hashCheck::GetListKeys() const {
   return keys;
 }
 
+std::optional<hashCheck::TextLists> hashCheck::GetList() const {
+  std::lock_guard lock(lock_);
+  if (!hasList_) return std::nullopt;
+  TextLists entries;
+  for (const Row& row : rows_) {
+    if (!row.removed) entries.Set(row.key, row.Texts());
+  }
+  return entries;
+}
+
 std::shared_ptr<hashCheck::Entry> hashCheck::GetListKeyContent(std::string_view key) {
   std::lock_guard lock(lock_);
   const auto place = places_.find(key);
   if (place == places_.end()) return nullptr;
   Row& row = rows_[place->second];
-  if (!row.entry) row.entry = std::make_shared<Entry>(row.values, row.values + row.count);
+  if (!row.entry) row.entry = std::make_shared<Entry>(row.Texts());
   return row.entry;
 }
 
@@ -337,7 +354,7 @@ std::shared_ptr<hashCheck> hashCheck::ParseBytes(const scenix::Bytes& bs, int32_
     list->Read({reinterpret_cast<const char*>(bs.data()) + index, length});
     return list;
   } catch (const std::exception& error) {
-    scenix::Log::Warning("{0}|{1}", error.what(), "");
+    scenix::Log::Warning("{0}|{1}", error.what(), scenix::CallStack());
     return nullptr;
   }
 }
@@ -365,5 +382,38 @@ void hashCheck::Dispose() {
   loadFunc = nullptr;
   name.clear();
 }
+
+namespace {
+using L = hashCheck;
+const auto kList = scenix::Register<L>()
+                       .Property<&L::IsDirty, &L::SetDirty>("isDirty")
+                       .Property<&L::GetList>("list")
+                       .Field<&L::key2mark>()
+                       .Field<&L::mark2list>()
+                       .Field<&L::langkey2mark>()
+                       .Field<&L::langmark2list>()
+                       .Field<&L::collection2mark>()
+                       .Field<&L::acc>()
+                       .Field<&L::pathFunc>()
+                       .Field<&L::loadFunc>()
+                       .Field<&L::name>()
+                       .MethodNamed<&L::GetHash>("Item")
+                       .Method<&L::GetVer>()
+                       .Method<&L::GetSize>()
+                       .Method<&L::GetCheckSum>()
+                       .Method<&L::GetCheckSumStr>()
+                       .Method<&L::GetScenixCrc>()
+                       .Method<&L::CheckSame>()
+                       .Method<&L::Update>()
+                       .Method<&L::Remove>()
+                       .Method<&L::ToJson>()
+                       .Method<&L::ToBytes>()
+                       .Method<&L::GetListKeys>()
+                       .Method<&L::GetListKeyContent>()
+                       .Method<&L::Parse>()
+                       .MethodNamed<&L::ParseBytes>("Parse")
+                       .Method<&L::ChooseMark>()
+                       .Method<&L::Dispose>();
+}  // namespace
 
 }  // namespace Druv::Base

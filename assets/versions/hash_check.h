@@ -54,8 +54,10 @@ class hashCheck : public BundleList {
                                           const std::string& ch_res_key);
   static std::shared_ptr<hashCheck> ParseBytes(const scenix::Bytes& bs, int32_t index,
                                                int32_t size);
+  // Leaves out the bundles whose marks the keys don't choose: the resource key, the channel's and
+  // any further ones. Gives `n` back.
   static std::shared_ptr<hashCheck> ChooseMark(const std::shared_ptr<hashCheck>& n,
-                                               const std::vector<std::string>& keys);
+                                               const scenix::ValueList& keys);
 
   // For a name that the list doesn't hold, or an entry too short: "current", no text, 0 or "0".
   std::string GetVer(std::string_view key) const;
@@ -65,11 +67,14 @@ class hashCheck : public BundleList {
   std::string GetCheckSumStr(std::string_view key) const;
   int64_t GetScenixCrc(std::string_view key) const;
 
-  bool CheckSame(std::string_view key, const std::shared_ptr<Entry>& hashR) const;
-  bool Update(std::string_view key, const std::shared_ptr<Entry>& hashR);
+  std::optional<Entry> Get(std::string_view key) const;
+  bool CheckSame(std::string_view key, const std::optional<Entry>& hashR) const;
+  // Takes a copy of the entry. False, and no change, for an empty key or no entry.
+  bool Update(std::string_view key, const std::optional<Entry>& hashR);
   bool Remove(std::string_view abname);
 
   std::vector<std::string> GetListKeys() const override;  // in the list's order
+  std::optional<TextLists> GetList() const;               // a copy of all entries
   // The entry itself: what the caller changes in it changes the list.
   std::shared_ptr<Entry> GetListKeyContent(std::string_view key);
   bool Contains(std::string_view key) const;
@@ -94,9 +99,11 @@ class hashCheck : public BundleList {
     uint8_t count = 0;
     bool removed = false;
     std::shared_ptr<Entry> entry;  // once it is set, it counts instead of `values`
+
+    Entry Texts() const { return entry ? *entry : Entry(values, values + count); }
   };
 
-  void Add(std::string_view key, std::shared_ptr<Entry> entry);
+  void Add(std::string_view key, Entry entry);
   const Row* Find(std::string_view key) const;
   std::string_view Value(std::string_view key, size_t index, std::string_view fallback) const;
   void RemoveRow(std::string_view key);

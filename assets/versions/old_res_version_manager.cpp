@@ -49,6 +49,8 @@ void StoreVersion(const char* key, int32_t version) {
 
 }  // namespace
 
+HashCheckLoadFunc OldResVersionManager::loadFunc = &OldResVersionManager::Load;
+
 int32_t OldResVersionManager::GetResVerByRemoteFileUrl(const std::string& url) {
   if (url.empty()) return 0;
   constexpr std::string_view kStart = "resource/";
@@ -66,10 +68,10 @@ int32_t OldResVersionManager::GetResVerByRemoteFileUrl(const std::string& url) {
 
 std::vector<int32_t> OldResVersionManager::FindSavedVersions(const std::string& prefix) {
   std::vector<int32_t> versions;
-  std::error_code ignored;
-  for (const auto& entry :
-       fs::directory_iterator(AssetBundleManager::GetHttpDownloadingPath(), ignored)) {
-    if (const auto version = VersionOf(entry.path().filename().string(), prefix)) {
+  std::error_code error;
+  fs::directory_iterator file(AssetBundleManager::GetHttpDownloadingPath(), error);
+  for (; !error && file != fs::directory_iterator(); file.increment(error)) {
+    if (const auto version = VersionOf(file->path().filename().string(), prefix)) {
       versions.push_back(*version);
     }
   }
@@ -108,22 +110,27 @@ Routine OldResVersionManager::InitLocalNewestHashRemoteVirtual(Callback callback
       "UseOldResVersion currentOldResVersion  streamingLocalFilesVer isCanUseBelowStreamVer "
       "isCanUseBelowStreamVer: {0}  {1}  {2}",
       currentOldResVersion, streamingLocalFilesVer, below);
+  List chosen;
   if (currentOldResVersion >= 1 && (below || currentOldResVersion > streamingLocalFilesVer)) {
-    ReadSavedList(mark);
+    chosen = ReadSavedList(mark);
   }
-  if (currentOldResVersion == 0 || !hashRemoteVirtual) {
+  isUseStreamingAssets = false;
+  if (!chosen) {
     co_await GetHashRemoteVirtualOfStreamingAssets();
     currentOldResVersion = streamingLocalFilesVer;
     Log::Info("UseOldResVersion from straming: {0}, useSeMark: {1}", currentOldResVersion, mark);
-    hashRemoteVirtual = hashStreamingAssets;
-    isUseStreamingAssets = hashRemoteVirtual != nullptr;
+    chosen = hashStreamingAssets;
+    isUseStreamingAssets = chosen != nullptr;
   }
-  if (hashRemoteVirtual) {
+  if (chosen) {
     Log::Info("UseOldResVersion: {0}, useSeMark: {1}", currentOldResVersion, mark);
-    hashRemoteVirtual->name = "hashRemoteVirtual";
-    hashRemoteVirtual->loadFunc = &OldResVersionManager::Load;
-    hashRemoteVirtual->pathFunc = &OldResVersionManager::PathOf;
+    chosen->name = "hashRemoteVirtual";
+    chosen->loadFunc = loadFunc;
+    chosen->pathFunc = [list = std::weak_ptr(chosen)](const std::string& name) {
+      return PathOf(list.lock(), name);
+    };
   }
+  hashRemoteVirtual = chosen;
   if (callback) callback();
 }
 
@@ -147,23 +154,25 @@ void OldResVersionManager::ChooseVersion() {
       isPreloaded ? "true" : "false", currentOldResVersion);
 }
 
-void OldResVersionManager::ReadSavedList(const std::string& mark) {
+OldResVersionManager::List OldResVersionManager::ReadSavedList(const std::string& mark) {
   const std::string path =
       SplitServerResVerMgr::GetHashRemoteVirtualFilePath(currentOldResVersion, mark);
   const auto text = AssetBundleManager::ReadLocalFile(path);
   if (!text) {
-    Log::Info("UseOldResVersion {0} is null, cachingPath is not exist", path);
-    return;
+    Log::Info("UseOldResVersion {0} is null, cachingPath is not exist",
+              fs::path(path).filename().string());
+    return nullptr;
   }
-  hashRemoteVirtual = hashCheck::Parse(*text, "", "");
+  List list = hashCheck::Parse(*text, "", "");
   Log::Info("UseOldResVersion  启用本地模拟hashRemote的路径 " + path);
-  if (hashRemoteVirtual || !isEnableSafetySaveHash || mark.empty()) return;
+  if (list || !isEnableSafetySaveHash || mark.empty()) return list;
   Log::Info("UseOldResVersion Parse失败，文件损坏，删除 cachingPath:{0} useSeMark:{1} ver:{2}",
             path, mark, currentOldResVersion);
   std::error_code error;
   fs::remove(path, error);
   if (error) Log::Error("can't delete {0}: {1}", path, error.message());
   SplitServerResVerMgr::UseSeMark = SplitServerResVerMgr::BaseSeMark;
+  return nullptr;
 }
 
 Routine OldResVersionManager::GetHashRemoteVirtualOfStreamingAssets() {
@@ -183,7 +192,7 @@ Routine OldResVersionManager::GetHashRemoteVirtualOfStreamingAssets() {
     const bool isShipped = shipped && shipped->Contains(name);
     const auto type = isShipped ? FILE_PATH_TYPE::STREAMING_ASSETS : FILE_PATH_TYPE::REMOTE;
     const auto entry = list->GetListKeyContent(name);
-    entry->resize(6);
+    entry->resize(std::max<size_t>(entry->size(), 6));
     (*entry)[5] = scenix::ToText(static_cast<int32_t>(type));
   }
   hashStreamingAssets = list;
@@ -198,7 +207,7 @@ void OldResVersionManager::OnOldResVersionComplete() {
     Log::Info("UseOldResVersion 无法开启使用老版本：本地无完整老版本hash，或者 apk不是整包");
   } else if (OldResVersionNeedUpdate(needed, limit)) {
     needForceUpdate = true;
-    const int32_t pending = (diffListTotalSize + (1 << 20) - 1) >> 20;
+    const auto pending = static_cast<int32_t>((int64_t{diffListTotalSize} + (1 << 20) - 1) >> 20);
     Log::Info(
         "UseOldResVersion 开启使用老版本失败:需要强制更新的版本信息:{0},当前的版本:{1},"
         "需要强制更新的大小阈值(小于该值):{2}MB,当前差异文件大小:{3}MB",
@@ -264,20 +273,17 @@ void OldResVersionManager::SetRemoteFilesUrl(const std::string& filesUrl,
 
 OldResVersionManager::FILE_PATH_TYPE OldResVersionManager::GetFilePathType(
     const List& hc, const std::string& assetBundleName) {
-  const auto entry =
-      hc ? hc->GetListKeyContent(AssetBundleManager::GetEncryAssetBundleName(assetBundleName))
-         : nullptr;
+  const std::string stored = AssetBundleManager::GetEncryAssetBundleName(assetBundleName);
+  const auto entry = hc ? hc->Get(stored) : std::nullopt;
   const int32_t type = entry && entry->size() >= 6 ? ToNumber((*entry)[5]).value_or(0) : 0;
   return static_cast<FILE_PATH_TYPE>(type);
 }
 
-std::string OldResVersionManager::PathOf(const std::string& name) {
+std::string OldResVersionManager::PathOf(const List& list, const std::string& name) {
   const std::string stored = AssetBundleManager::GetEncryAssetBundleName(name);
-  std::string path;
-  switch (GetFilePathType(hashRemoteVirtual, name)) {
+  switch (GetFilePathType(list, name)) {
     case FILE_PATH_TYPE::STREAMING_ASSETS:
-      AssetBundleManager::GetMixedRealABPath(BaseLoader::GetStreamingAssetsExtern() + stored, path);
-      return path;
+      return BaseLoader::GetStreamingAssetsExtern() + stored;
     case FILE_PATH_TYPE::PERSISTENT:
       return AssetBundleManager::GetBaseDownloadingPath() + stored;
     case FILE_PATH_TYPE::NEW_CACHING:
@@ -308,9 +314,6 @@ void OldResVersionManager::Load(const List& list, const std::string& name,
 }
 
 void OldResVersionManager::SetWholepackage(bool value, int32_t localFilesVer) {
-  // The first thing that the updater does here; from now on there is something to clean up.
-  static const auto target = std::make_shared<OldResVersionManager>();
-  StaticVariableCleanupManager::RegisterCleanupTarget(target);
   isWholepackage = value;
   streamingLocalFilesVer = localFilesVer;
   Log::Info("UseOldResVersion SetWholepackage：{0}", value);
@@ -334,6 +337,9 @@ void OldResVersionManager::CleanupStaticVariables() {
   OPEN_CONDITIONS__UPDATE_RES_SIZE = 5242880;
   currentOldResVersion = streamingLocalFilesVer = remoteFilesUrlVer = diffListTotalSize = 0;
   hashStreamingAssets = hashRemoteVirtual = nullptr;
+  hashPersistent_backup = hashCaching_backup = hashRemote_backup = nullptr;
+  hashRemoteVirtualFileName = "hashRemoteVirtualFile{0}.txt";
+  newReslistTmp.Clear();
   openedCallback = nullptr;
   openTag.clear();
 }
@@ -343,37 +349,77 @@ using M = OldResVersionManager;
 using enum M::FILE_PATH_TYPE;
 const bool kTypes = scenix::RegisterEnum<M::FILE_PATH_TYPE, INVALID, STREAMING_ASSETS, PERSISTENT,
                                          NEW_CACHING, REMOTE>();
-const auto kManager = scenix::Register<M>()
-                          .Method<&M::UseOldResVersion>()
-                          .Method<&M::OnOldResVersionComplete>()
-                          .Method<&M::OldResVersionNeedUpdate>()
-                          .Method<&M::GetOldResVersion>()
-                          .Method<&M::CheckMaxHashRemoteVirtualVersion>()
-                          .Method<&M::SetRemoteFilesUrl>()
-                          .Method<&M::GetResVerByRemoteFileUrl>()
-                          .Method<&M::GetFilePathType>()
-                          .Method<&M::SetWholepackage>()
-                          .Method<&M::SetIsOpenOldResVersion>()
-                          .Method<&M::SetIsSaveHashRemoteVirtual>()
-                          .Method<&M::SetIsEnableSafetySaveHash>()
-                          .Method<&M::CreateHashRemoteVirtualOfCurrentDownLoad>()
-                          .Method<&M::CreateHashRemoteFileVirtual>()
-                          .Method<&M::SaveHashFileTxtBy>()
-                          .Method<&M::SaveHashJsonFileSafely>()
-                          .Method<&M::BeginUseNewResList>()
-                          .Method<&M::AddNewResList>()
-                          .Method<&M::EndUseNewResList>()
-                          .Method<&M::DeepCopyDictionary>()
-                          .Method<&M::DisplayDictionary>()
-                          .Method<&M::GetNowHashRemote>()
-                          .Method<&M::GetPathTypeBy>()
-                          .Field<&M::IS_OLD_RES_VERSION>()
-                          .Field<&M::currentOldResVersion>()
-                          .Field<&M::streamingLocalFilesVer>()
-                          .Field<&M::remoteFilesUrlVer>()
-                          .Field<&M::diffListTotalSize>()
-                          .Field<&M::needForceUpdate>()
-                          .Field<&M::hashRemoteVirtual>();
+const bool kIsCleanedUp =
+    (StaticVariableCleanupManager::RegisterCleanupTarget(std::make_shared<M>()), true);
+const auto kManager =
+    scenix::Register<M>()
+        .Method<&M::UseOldResVersion>()
+        .Method<&M::UseOldResVersionByCoroutine>()
+        .Method<&M::InitLocalNewestHashRemoteVirtual>()
+        .Method<&M::GetHashRemoteVirtualOfStreamingAssets>()
+        .Method<&M::OnOldResVersionComplete>()
+        .Method<&M::OldResVersionNeedUpdate>()
+        .Method<&M::GetOldResVersion>()
+        .Method<&M::CheckMaxHashRemoteVirtualVersion>()
+        .Method<&M::SetRemoteFilesUrl>()
+        .Method<&M::GetResVerByRemoteFileUrl>()
+        .Method<&M::GetFilePathType>()
+        .Method<&M::SetWholepackage>()
+        .Method<&M::SetIsOpenOldResVersion>()
+        .Method<&M::SetIsSaveHashRemoteVirtual>()
+        .Method<&M::SetIsEnableSafetySaveHash>()
+        .Method<&M::CreateHashRemoteVirtualOfCurrentDownLoad>()
+        .Method<&M::CreateHashRemoteFileVirtual>()
+        .Method<&M::SaveHashFileTxtBy>()
+        .Method<&M::SaveHashJsonFileSafely>()
+        .Method<&M::BeginUseNewResList>()
+        .Method<&M::AddNewResList>()
+        .Method<&M::EndUseNewResList>()
+        .Method<&M::DeepCopyDictionary>()
+        .Method<&M::DisplayDictionary>()
+        .Method<&M::GetNowHashRemote>()
+        .Method<&M::GetPathTypeBy>()
+        .Method<&M::SaveHashFileTxtByThread>()
+        .Property<+[] { return M::isEnableSafetySaveHash.load(); }>("isEnableSafetySaveHash")
+        .Field<&M::IS_OLD_RES_VERSION>()
+        .Field<&M::OPEN_CONDITIONS__UPDATE_RES_SIZE>()
+        .Field<&M::currentOldResVersion>()
+        .Field<&M::hashPersistent_backup>()
+        .Field<&M::hashCaching_backup>()
+        .Field<&M::hashRemote_backup>()
+        .Field<&M::hashRemoteVirtualFileName>()
+        .Field<&M::seMarkHashRemoteVirFileName>()
+        .Field<&M::isWholepackage>()
+        .Field<&M::streamingLocalFilesVer>()
+        .Field<&M::isOpenOldResVersion>()
+        .Field<&M::isSaveHashRemoteVirtual>()
+        .Field<&M::isUseStreamingAssets>()
+        .Field<&M::hashStreamingAssets>()
+        .Field<&M::hashRemoteVirtual>()
+        .Field<&M::openedCallback>()
+        .Field<&M::openTag>()
+        .Field<&M::remoteFilesUrlVer>()
+        .Field<&M::isLocalUpdateJson>()
+        .Field<&M::diffListTotalSize>()
+        .Field<&M::needForceUpdate>()
+        .Field<&M::FixAddLuaScriptABName>()
+        .Field<&M::OptimalResPreload>()
+        .Field<&M::OptimalSaveHashFile>()
+        .Field<&M::OptimalNeedForceUpdate>()
+        .Field<&M::newReslistTmp>()
+        .Field<&M::loadFunc>();
+
+using Param = M::SaveHashFileParam;
+const auto kParam = scenix::Register<Param>()
+                        .Field<&Param::currentResVersion>()
+                        .Field<&Param::tag>()
+                        .Field<&Param::isBgDownNewResVersion>()
+                        .Field<&Param::remoteFileUrl>()
+                        .Field<&Param::newReslist>()
+                        .Field<&Param::CHashCheck>()
+                        .Field<&Param::savePath>()
+                        .Field<&Param::completeAction>()
+                        .Field<&Param::completeForLuaAction>();
 }  // namespace
 
 }  // namespace Druv::Base

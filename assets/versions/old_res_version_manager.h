@@ -105,25 +105,34 @@ class OldResVersionManager : public IStaticCleanup {
   static inline std::atomic<bool> isEnableSafetySaveHash = false;
   static inline bool isSaveHashRemoteVirtual = false;
   static inline bool isUseStreamingAssets = false;
-  static inline List hashStreamingAssets;
-  static inline List hashRemoteVirtual;
+  static inline List hashStreamingAssets;  // shipped, with the place of each bundle
+  static inline List hashRemoteVirtual;    // the one that was chosen
   static inline Callback openedCallback;
   static inline std::string openTag;
   static inline int32_t remoteFilesUrlVer = 0;
   static inline bool isLocalUpdateJson = false;
   static inline int32_t diffListTotalSize = 0;
   static inline bool needForceUpdate = false;
+  static inline Entries newReslistTmp;
+  static HashCheckLoadFunc loadFunc;  // of every chosen list
+
+  // For scripts only.
+  static inline List hashPersistent_backup;
+  static inline List hashCaching_backup;
+  static inline List hashRemote_backup;
+  static inline bool FixAddLuaScriptABName = true;
+  static inline bool OptimalResPreload = true;
+  static inline bool OptimalSaveHashFile = true;
+  static inline bool OptimalNeedForceUpdate = true;
 
   void CleanupStaticVariables() override;
   int GetCleanupPriority() override { return 200; }
   std::string GetCleanupTargetName() override { return "OldResVersionManager"; }
 
  private:
-  static inline Entries newReslistTmp;
-
   static void ChooseVersion();
-  static void ReadSavedList(const std::string& mark);
-  static std::string PathOf(const std::string& name);
+  static List ReadSavedList(const std::string& mark);
+  static std::string PathOf(const List& list, const std::string& name);
   static void Load(const List& list, const std::string& name,
                    const std::shared_ptr<LoadedAssetBundle>& record, bool isManifest, bool isEnc);
 };

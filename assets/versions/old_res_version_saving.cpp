@@ -1,5 +1,6 @@
 // How OldResVersionManager saves the lists that a later start falls back to.
 
+#include <algorithm>
 #include <array>
 #include <atomic>
 #include <cstdint>
@@ -55,25 +56,31 @@ struct Lists {
 };
 
 void AddPlaced(hashCheck& list, const std::string& name, hashCheck::Entry entry, Type place) {
-  entry.resize(6);
+  entry.resize(std::max<size_t>(entry.size(), 6));
   entry[5] = scenix::ToText(static_cast<int32_t>(place));
-  list.Update(name, std::make_shared<hashCheck::Entry>(std::move(entry)));
+  list.Update(name, std::move(entry));
 }
 
-M::List Build(const Lists& lists, const M::Entries& newReslist) {
+// A list without bundles that has the marks of `remote`. On the main thread, which owns marks.
+M::List TakeMarks(const M::List& remote) {
   auto built = std::make_shared<hashCheck>();
+  if (!remote) return built;
+  built->key2mark = remote->key2mark;
+  built->mark2list = remote->mark2list;
+  built->langkey2mark = remote->langkey2mark;
+  built->langmark2list = remote->langmark2list;
+  return built;
+}
+
+void AddBundles(hashCheck& built, const Lists& lists, const M::Entries& newReslist) {
   if (lists.remote) {
     for (const std::string& name : lists.remote->GetListKeys()) {
-      const auto entry = lists.remote->GetListKeyContent(name);
-      if (entry) AddPlaced(*built, name, *entry, lists.PlaceOf(name));
+      if (auto entry = lists.remote->Get(name)) {
+        AddPlaced(built, name, std::move(*entry), lists.PlaceOf(name));
+      }
     }
-    built->key2mark = lists.remote->key2mark;
-    built->mark2list = lists.remote->mark2list;
-    built->langkey2mark = lists.remote->langkey2mark;
-    built->langmark2list = lists.remote->langmark2list;
   }
-  for (const auto& [name, entry] : newReslist) AddPlaced(*built, name, entry, Type::NEW_CACHING);
-  return built;
+  for (const auto& [name, entry] : newReslist) AddPlaced(built, name, entry, Type::NEW_CACHING);
 }
 
 void Write(const std::string& path, const hashCheck& list) {
@@ -143,9 +150,10 @@ void M::SaveHashFileTxtByThread(const std::string& hashFileSavePath, const Entri
     param->completeAction(param);
     if (param->completeForLuaAction) param->completeForLuaAction();
   };
-  const auto save = [param, lists = Lists(), complete] {
+  const Lists lists;
+  const auto save = [param, lists, built = TakeMarks(lists.remote), complete] {
     try {
-      const List built = Build(lists, param->newReslist);
+      AddBundles(*built, lists, param->newReslist);
       Write(param->savePath, *built);
       param->CHashCheck = built;
     } catch (const std::exception& error) {
@@ -172,7 +180,10 @@ void M::SaveHashFileTxtComplete(const std::shared_ptr<SaveHashFileParam>& param)
 }
 
 M::List M::CreateHashRemoteFileVirtual(const Entries& newReslist) {
-  return Build(Lists(), newReslist);
+  const Lists lists;
+  List built = TakeMarks(lists.remote);
+  AddBundles(*built, lists, newReslist);
+  return built;
 }
 
 void M::SaveHashFileTxtBy(const std::string& savePath, const List& hashFile, int32_t resVersion,
@@ -200,7 +211,8 @@ void M::SaveHashJsonFileSafely(const std::string& path, const std::string& conte
     }
     const List list = hashCheck::Parse(*written, "", "");
     if (!list || list->Count() == 0) {
-      throw scenix::Error("SaveHashJsonFileSafely parse verify failed: " + path);
+      throw scenix::Error("SaveHashJsonFileSafely parse verify exception: " + path +
+                          ": SaveHashJsonFileSafely parse verify failed: " + path);
     }
     fs::rename(temp, path);
   } catch (...) {

@@ -1,0 +1,143 @@
+#include <map>
+#include <optional>
+#include <string>
+
+#include <gmock/gmock.h>
+
+#include "assets/bundles/asset_bundle_manager.h"
+#include "assets/bundles/test_game.h"
+#include "assets/versions/old_res_version_manager.h"
+#include "engine/base/file.h"
+#include "engine/base/log_recorder.h"
+#include "engine/device/preferences.h"
+#include "engine/object/json.h"
+
+namespace Druv::Base {
+namespace {
+
+using Old = OldResVersionManager;
+using scenix::Preferences;
+using testing::Contains;
+using testing::Not;
+
+class OldVersions : public testing::Test {
+ protected:
+  OldVersions() {
+    AssetBundleManager::trackEvent.Add([this](const std::string& event, const std::string& json) {
+      events_[event] = scenix::ParseJson(json);
+    });
+  }
+  ~OldVersions() override {
+    AssetBundleManager::trackEvent.Clear();
+    game_.Stop();
+    AssetBundleManager::ForgetLists();
+    Preferences::DeleteAll();
+    Old::SetIsSaveHashRemoteVirtual(false);
+  }
+
+  static bool Switch() {
+    bool isOver = false;
+    Old::UseOldResVersion("why", [&] { isOver = true; });
+    return TestGame::RunUntil([&] { return isOver; });
+  }
+  void Save(int32_t version, const std::string& json) {
+    scenix::WriteFileAtomic(
+        game_.Data() / ("NewCaching/hashRemoteVirtualFile" + std::to_string(version) + ".txt"),
+        json);
+  }
+
+  TestGame game_{
+      {{"bundles/shipped.txt", "a"}, {"bundles/late/b.txt", "b"}, {"bundles/late/c.txt", "c"}},
+      R"({"onlyOnServer": ["late/"]})"};
+  const scenix::LogRecorder log_;  // after the game, whose packer switches the terminal
+  std::map<std::string, scenix::Value> events_;
+};
+
+TEST_F(OldVersions, AGameGoesOnWithTheSavedListWhenTheNewOneCantBeHad) {
+  ASSERT_TRUE(game_.Start());
+  ASSERT_EQ(game_.LoadText("late/b.txt"), "b");
+  Old::SetIsSaveHashRemoteVirtual(true);
+  bool isSaved = false;
+  Old::CreateHashRemoteVirtualOfCurrentDownLoad(
+      "in use", false, "", {}, false, [&] { isSaved = true; }, "");
+  ASSERT_TRUE(TestGame::RunUntil([&] { return isSaved; }));
+  game_.Stop();
+
+  game_.misbehave = [](const scenix::TestServer::Request& request) {
+    const bool isList = request.target.find("files2.txt") != std::string::npos;
+    return isList ? std::optional(scenix::TestServer::Answer{.status = 404}) : std::nullopt;
+  };
+  Old::SetIsOpenOldResVersion(true);
+  Old::SetRemoteFilesUrl("http://a/resource/2/files.txt", false);
+  ASSERT_TRUE(Switch());
+  EXPECT_TRUE(Old::IS_OLD_RES_VERSION);
+  EXPECT_EQ(Old::GetNowHashRemote()->name, "hashRemoteVirtual_1");
+  ASSERT_TRUE(game_.Start());
+  game_.TakeRequests();
+  EXPECT_EQ(game_.LoadText("shipped.txt"), "a");
+  EXPECT_EQ(game_.LoadText("late/b.txt"), "b");
+  EXPECT_EQ(game_.LoadText("late/c.txt"), "c");
+  const auto requests = game_.TakeRequests();
+  EXPECT_THAT(requests, Contains("/resource/1/late/c.txt"));
+  EXPECT_THAT(requests, Not(Contains("/resource/1/late/b.txt")));
+}
+
+TEST_F(OldVersions, TheVersionComesFromWhatWasSavedAndWhatTheServerHas) {
+  const std::string list = R"({"list": {"a": ["1", "h", "1", "1", "1", "4"]}})";
+  for (const int32_t version : {3, 5, 7}) Save(version, list);
+  Save(6, "damaged");
+  const struct {
+    int32_t remote;
+    int32_t preloaded;
+    int32_t shipped;
+    bool isLocal;
+    int32_t version;
+    int32_t stored;  // as the newest for later
+  } cases[] = {
+      {5, 0, 1, false, 5, 5}, {4, 7, 1, false, 3, 3}, {9, 5, 1, false, 5, 5}, {4, 0, 1, true, 7, 7},
+      {5, 0, 5, false, 5, 5}, {9, 6, 2, false, 2, 6}, {0, 0, 4, false, 4, 0},
+  };
+  for (const auto& one : cases) {
+    SCOPED_TRACE(testing::Message() << one.remote << " " << one.preloaded << " " << one.shipped);
+    Old().CleanupStaticVariables();
+    AssetBundleManager::ForgetLists();
+    Preferences::DeleteAll();
+    Preferences::SetInt("PreloadVirtualVersion", one.preloaded);
+    Old::SetIsOpenOldResVersion(true);
+    Old::SetWholepackage(true, one.shipped);
+    Old::remoteFilesUrlVer = one.remote;
+    Old::isLocalUpdateJson = one.isLocal;
+    ASSERT_TRUE(Switch());
+    EXPECT_EQ(Old::GetOldResVersion(), one.version);
+    EXPECT_EQ(Old::isUseStreamingAssets, one.version == one.shipped);
+    EXPECT_EQ(Preferences::GetInt("MaxHashRemoteVirtualVersion"), one.stored);
+    EXPECT_EQ(events_["use_old_res_version"]["OldResVersion"].ToInt(), one.version);
+  }
+}
+
+TEST_F(OldVersions, ASmallUpdateIsMadeInstead) {
+  Save(7, R"({"list": {"a": []}})");
+  Old::UseOldResVersion("why", [] { ADD_FAILURE() << "it is switched off"; });
+  Old::SetIsOpenOldResVersion(true);
+  Old::remoteFilesUrlVer = 9;
+  Old::diffListTotalSize = (19 << 20) + 1;
+  Preferences::SetText("oldVerRes_need_update", "5:10,,x:1,7:30");
+  ASSERT_TRUE(Switch());
+  EXPECT_TRUE(Old::needForceUpdate);
+  EXPECT_FALSE(Old::IS_OLD_RES_VERSION);
+  EXPECT_FALSE(Old::GetNowHashRemote());
+  const scenix::Value& event = events_["use_old_res_version"];
+  EXPECT_TRUE(event["open_failed"].ToBool());
+  EXPECT_EQ(event["needUpdateDiffSize"].ToInt(), 20);
+  EXPECT_EQ(event["nowDiffSize"].ToInt(), 30);
+
+  Preferences::SetText("oldVerRes_need_update", "7:4096");  // 2^32 bytes
+  std::string text;
+  int32_t size = 0;
+  EXPECT_TRUE(Old::OldResVersionNeedUpdate(text, size));
+  Preferences::SetText("oldVerRes_need_update", "7:19");
+  EXPECT_FALSE(Old::OldResVersionNeedUpdate(text, size));
+}
+
+}  // namespace
+}  // namespace Druv::Base
