@@ -7,9 +7,12 @@
 
 #include "assets/bundles/asset_loader.h"
 #include "assets/bundles/test_game.h"
+#include "assets/download/test_nginx.h"
 #include "core/config/res_key.h"
 #include "engine/asset/asset.h"
 #include "engine/base/file.h"
+#include "engine/base/test_folder.h"
+#include "engine/device/device.h"
 #include "engine/device/input.h"
 #include "engine/device/preferences.h"
 #include "engine/scene/scene_object.h"
@@ -34,14 +37,15 @@ constexpr char kInit[] = R"(
 // The client's start scene around a small game.
 class ScriptStart : public testing::Test {
  protected:
-  void Start() {
+  void Start() { Start(game, "return state and state.frames > 2"); }
+  // Until the scripts say that `condition` holds.
+  static void Start(TestGame& game, const char* condition) {
     SceneObject::Create("MainLoop")->AddComponent<MainLoop>();
     SceneObject::Create("LuaEnvironment")->AddComponent<LuaEnvironment>();
     SceneObject::Create("LuaManager")->AddComponent<LuaManager>();
     ASSERT_TRUE(game.Start());
-    ASSERT_TRUE(TestGame::RunUntil([] {
-      return LuaEnvironment::GetIfMade() != nullptr && Eval("return state and state.frames > 2");
-    }));
+    ASSERT_TRUE(TestGame::RunUntil(
+        [&] { return LuaEnvironment::GetIfMade() != nullptr && Eval(condition); }));
   }
   void Restart() {
     game.Stop();
@@ -110,6 +114,31 @@ TEST_F(ScriptStart, CompiledScriptsServeLaterStartsUntilTheyAreDamaged) {
   scenix::WriteFileAtomic(pack, "cut off");
   Restart();
   EXPECT_FALSE(LuaManager::Instance->IsCoreScriptLoadFromVFS());
+}
+
+// Nothing of what the scripts ask for ships, nor do the scripts themselves.
+TEST_F(ScriptStart, AllCanComeFromARealServerOverTls) {
+  const scenix::TestFolder folder;
+  const Base::TestNginx server(folder.Path());
+  scenix::DeviceProfile phone;
+  phone.trustedAuthorities = {folder / "authority.pem"};
+  scenix::Device::SetProfile(phone);
+  TestGame far({{"resources/game_config.json", R"({"RESOURCE_PASS_PHRASE": "test"})"},
+                {"bundles/luascript/bundle.json", "{}"},
+                {"bundles/luascript/init.lua", R"(
+                   CS.Druv.Base.GameObjectPool.GetAsync("late/door", "", function() end))"},
+                {"bundles/late/door.template.json", R"({"name": "Door", "components": [
+                   {"class": "Druv.Script.LuaBehaviour", "fields": {"luaScript": "late/door.txt"}}]})"},
+                {"bundles/late/door.txt", R"(
+                   local Door = {}
+                   function Door:New() return self end
+                   function Door:Awake() isOpen = true end
+                   return Door)"}},
+               R"({"onlyOnServer": ["late/", "luascript"]})", server.GetHttpsUrl());
+  std::filesystem::copy(far.ServerFiles(), folder / "files",
+                        std::filesystem::copy_options::recursive);
+  Start(far, "return isOpen == true");
+  scenix::Device::SetProfile({});
 }
 
 TEST_F(ScriptStart, ObjectsHaveScriptsOfTheirOwn) {

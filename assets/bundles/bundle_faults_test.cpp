@@ -10,13 +10,20 @@
 
 #include "assets/bundles/asset_bundle_manager.h"
 #include "assets/bundles/test_game.h"
+#include "assets/download/test_nginx.h"
 #include "engine/base/file.h"
+#include "engine/base/log_recorder.h"
+#include "engine/base/test_folder.h"
+#include "engine/web/authorities.h"
+#include "engine/web/test_authority.h"
 
 namespace Druv::Base {
 namespace {
 
 using scenix::TestServer;
+using testing::AllOf;
 using testing::Contains;
+using testing::HasSubstr;
 using testing::Not;
 namespace fs = std::filesystem;
 
@@ -52,6 +59,28 @@ TEST(BundleFaults, ABadAnswerIsAskedForAgainAndNeverBelieved) {
   for (size_t i = 0; i < std::size(faults); ++i) {
     EXPECT_EQ(game.LoadText(fmt::format("late/{}.txt", i)), content + std::to_string(i)) << i;
   }
+}
+
+TEST(BundleFaults, NoHostIsBelievedWithoutItsCertificate) {
+  const scenix::TestFolder folder;
+  const TestNginx unknown(folder.Path());  // nobody trusts its authority
+  scenix::Authorities::Trust(scenix::TestAuthority::Get().GetCertificate());
+  const TestServer other([](const auto&) { return TestServer::Answer{}; }, "other.host");
+  TestGame game({{"bundles/late/a.txt", "late"}}, kSettings);
+  game.misbehave = [&](const TestServer::Request& request) -> std::optional<TestServer::Answer> {
+    if (request.target != "/update.json") return std::nullopt;
+    std::string update = *scenix::TryReadText(game.ServerFiles() / "update.json");
+    const std::string hosts =
+        fmt::format(R"("{}x", "{}",)", unknown.GetHttpsUrl(), other.Url("/x"));
+    return TestServer::Answer{.body = update.insert(update.find("\"update_urls\": [") + 16, hosts)};
+  };
+  ASSERT_TRUE(game.Start());
+  scenix::LogRecorder log;
+  EXPECT_EQ(game.LoadText("late/a.txt"), "late");
+  const auto lines = log.Take();
+  EXPECT_THAT(lines, Contains(AllOf(HasSubstr("localhost"), HasSubstr("certificate"))));
+  EXPECT_THAT(lines, Contains(AllOf(HasSubstr(other.Url("")), HasSubstr("certificate"))));
+  EXPECT_THAT(other.GetRequests(), testing::IsEmpty());
 }
 
 TEST(BundleFaults, WhatWasDownloadedServesLaterStartsUnlessItIsDamaged) {

@@ -193,9 +193,8 @@ void AssetBundleManager::FetchAgain(const Record& la, const std::string& error) 
   const List remote = GetHashRemote();
   if (!remote) return;
 
-  // A host that hasn't got the file needn't be asked again.
-  std::string url = la->m_cWWW && la->refusals == 0 ? la->m_cWWW->GetUrl() : "";
-  if (url.empty()) url = GetResUrlOffset(stored);
+  std::string url = GetResUrlOffset(stored);  // on the next host
+  if (url.empty() && la->m_cWWW) url = la->m_cWWW->GetUrl();
   la->m_cWWW = nullptr;
   BgDownloadMgr::Instance()->CancleTask(name);
   const uint32_t previous = std::exchange(la->m_bgId, 0);
@@ -206,7 +205,6 @@ void AssetBundleManager::FetchAgain(const Record& la, const std::string& error) 
   if (IsEncryptType(name)) {
     const std::string path = m_BaseDownloadingPath + stored;
     m_DownloadingErrors.erase(path);
-    url = GetResUrlOffset(stored);
     la->m_cWWW = makeWWWPure(url, CONST_MAX_TIME_OUT);
     la->m_WWW = std::make_shared<EncryptResourceLoader>(name, path, true);
   } else if (name.empty() || s_IsEnableHttpsocket2Rewww) {

@@ -28,13 +28,15 @@ constexpr double kPace = 10;  // of the client's clock against the real one
 
 }  // namespace
 
-TestGame::TestGame(const std::vector<File>& sources, std::string_view settings) {
+TestGame::TestGame(const std::vector<File>& sources, std::string_view settings,
+                   const std::string& address) {
   scenix::WriteFileAtomic(folder_ / "sources/pack.json", settings);
   for (const File& file : sources) {
     scenix::WriteFileAtomic(folder_ / "sources" / file.path, file.content);
   }
   server_ = std::make_unique<TestServer>([this](const auto& request) { return Serve(request); });
-  scenix::pack::Pack(folder_ / "sources", folder_ / "packed", {server_->Url("")});
+  scenix::pack::Pack(folder_ / "sources", folder_ / "packed",
+                     {address.empty() ? server_->Url("") : address});
   scenix::Device::SetFolders(Data(), Package());
   scenix::Resources::Open(scenix::ByteSource::Open((Package() / "resources").string()));
 }

@@ -25,7 +25,10 @@ class TestGame {
     std::string path;
     std::string content;
   };
-  explicit TestGame(const std::vector<File>& sources, std::string_view settings = "{}");
+  // The package names its own server, or another's `address`, which then has to serve
+  // ServerFiles().
+  explicit TestGame(const std::vector<File>& sources, std::string_view settings = "{}",
+                    const std::string& address = {});
   ~TestGame();
 
   // Starts the asset loader and runs frames until it is ready. False when it isn't in `seconds`.
@@ -33,8 +36,8 @@ class TestGame {
   // Ends all objects, as at the end of the process; the device's files stay.
   void Stop();
 
-  // Runs frames until `condition` holds; false when it doesn't in `seconds`. The client's clock goes
-  // ten times as fast as the real one, so that its pauses before new tries cost little.
+  // Runs frames until `condition` holds; false when it doesn't in `seconds`. The client's clock
+  // goes ten times as fast as the real one, so that its pauses before new tries cost little.
   static bool RunUntil(const std::function<bool()>& condition, double seconds = 20);
 
   // The text of the bundle's main asset; nothing when the answer is none; throws without an answer.
