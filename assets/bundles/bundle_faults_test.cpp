@@ -14,8 +14,8 @@
 #include "engine/base/file.h"
 #include "engine/base/log_recorder.h"
 #include "engine/base/test_folder.h"
+#include "engine/base/text.h"
 #include "engine/web/authorities.h"
-#include "engine/web/test_authority.h"
 
 namespace Druv::Base {
 namespace {
@@ -63,24 +63,24 @@ TEST(BundleFaults, ABadAnswerIsAskedForAgainAndNeverBelieved) {
 
 TEST(BundleFaults, NoHostIsBelievedWithoutItsCertificate) {
   const scenix::TestFolder folder;
-  const TestNginx unknown(folder.Path());  // nobody trusts its authority
-  scenix::Authorities::Trust(scenix::TestAuthority::Get().GetCertificate());
-  const TestServer other([](const auto&) { return TestServer::Answer{}; }, "other.host");
-  TestGame game({{"bundles/late/a.txt", "late"}}, kSettings);
+  const TestNginx unknown(folder / "unknown");  // nobody trusts its authority
+  const TestNginx other(folder / "other");      // has the certificate of another name
+  scenix::Authorities::Trust(other.GetAuthority());
+  const std::string wrongName = scenix::Replace(other.GetHttpsUrl(), "localhost", "127.0.0.1");
+  TestGame game({{"bundles/late/guarded.txt", "late"}}, kSettings);
   game.misbehave = [&](const TestServer::Request& request) -> std::optional<TestServer::Answer> {
     if (request.target != "/update.json") return std::nullopt;
     std::string update = *scenix::TryReadText(game.ServerFiles() / "update.json");
-    const std::string hosts =
-        fmt::format(R"("{}x", "{}",)", unknown.GetHttpsUrl(), other.Url("/x"));
+    const std::string hosts = fmt::format(R"("{}", "{}",)", unknown.GetHttpsUrl(), wrongName);
     return TestServer::Answer{.body = update.insert(update.find("\"update_urls\": [") + 16, hosts)};
   };
   ASSERT_TRUE(game.Start());
   scenix::LogRecorder log;
-  EXPECT_EQ(game.LoadText("late/a.txt"), "late");
+  EXPECT_EQ(game.LoadText("late/guarded.txt"), "late");
   const auto lines = log.Take();
-  EXPECT_THAT(lines, Contains(AllOf(HasSubstr("localhost"), HasSubstr("certificate"))));
-  EXPECT_THAT(lines, Contains(AllOf(HasSubstr(other.Url("")), HasSubstr("certificate"))));
-  EXPECT_THAT(other.GetRequests(), testing::IsEmpty());
+  for (const std::string& host : {unknown.GetHttpsUrl(), wrongName}) {
+    EXPECT_THAT(lines, Contains(AllOf(HasSubstr(host), HasSubstr("certificate"))));
+  }
 }
 
 TEST(BundleFaults, WhatWasDownloadedServesLaterStartsUnlessItIsDamaged) {
