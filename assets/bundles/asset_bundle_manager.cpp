@@ -157,12 +157,19 @@ const auto kHosts = scenix::Extend<M>()
                         .Method<&M::GetABNameWitchHash>()
                         .Method<&M::GetTimeout>()
                         .Method<&M::RetryTimes>()
+                        .Method<&M::ReWWW>()
+                        .Method<&M::LoadFromCacheOrDownload>()
+                        .Method<&M::RegisterDownLoadFunc>()
+                        .Method<&M::OnFinishDownLoadFunc>()
+                        .Method<&M::OnErrorEventHandler>()
+                        .Method<&M::OnCancelDownLoadFunc>()
                         .Field<&M::resource_url>()
                         .Field<&M::resource_urls>()
                         .Field<&M::DNS_IND>()
                         .Field<&M::DNS_LIST>()
                         .Field<&M::URL_LENGTH>()
                         .Field<&M::time_list>()
+                        .Field<&M::cacheRetryTimesDic>()
                         .Field<&M::s_IsEnableHttpsocket2Rewww>()
                         .Field<&M::ENABLE_RETRY_ADD_TIMESTAMP>()
                         .Field<&M::RETRY_ADD_TIMESTAMP_THRESHOLD>()
@@ -170,6 +177,10 @@ const auto kHosts = scenix::Extend<M>()
                         .Field<&M::DXT_FOLDER>()
                         .Field<&M::ReWWW_Count>()
                         .Constant<&M::MAX_REWWW_URL_TIMES>();
+
+using Identity = LoadedAssetBundle::CachedAssetBundle;
+const auto kIdentity =
+    scenix::Register<Identity>().Field<&Identity::name>().Field<&Identity::hash>();
 
 const auto kStartUp =
     scenix::Extend<M>()

@@ -25,6 +25,7 @@
 #include "engine/frame/routine.h"
 #include "engine/object/value.h"
 #include "engine/scene/component.h"
+#include "engine/web/bundle_download.h"
 
 namespace Druv::Base {
 
@@ -148,7 +149,7 @@ class AssetBundleManager : public scenix::Component, public IStaticCleanup {
   static void SetHashCaching(const List& list);
 
   static bool AddNeedCopyStreamingassetSets(const std::string& path);
-  static std::string SetNeedCopyStreamingasset(const std::string& path);
+  static std::optional<std::string> SetNeedCopyStreamingasset(const std::string& path);
   static void CopyStreamingassetToNewCaching();
   static int32_t p_copy_streamingasset_out();
   static bool p_enable_error_clean_cached_infos();
@@ -180,15 +181,20 @@ class AssetBundleManager : public scenix::Component, public IStaticCleanup {
   static void InitResUrls(const std::optional<std::string>& res_url, const Names& args);
   static std::optional<std::string> GetDNS(const std::string& url);
   static void NEXT_DNS();
-  static std::string GetResUrl(const std::string& assetbundleName);  // empty for an unknown bundle
-  static std::string GetResUrlOffset(const std::string& assetbundleName);
-  static std::string GetWXResUrlOffset(const std::string& assetbundleName);
-  static std::string GetWXResAudioPath(const std::string& assetbundleName);
+  // On the current host, and on the one whose turn it is; none for a bundle that no list has.
+  static std::optional<std::string> GetResUrl(const std::string& assetbundleName);
+  static std::optional<std::string> GetResUrlOffset(const std::string& assetbundleName);
+  static std::optional<std::string> GetWXResUrlOffset(const std::string& assetbundleName);
+  static std::optional<std::string> GetWXResAudioPath(const std::string& assetbundleName);
   static std::string GetABNameWitchHash(const std::string& assetbundleName,
                                         const std::string& strHash);
   static int32_t GetTimeout(int32_t i);  // seconds, for the i-th attempt
   static void RetryTimes(const std::string& assetbundleName);
   static void ReWWW(const Record& la, const std::string& error, const std::string& param);
+  // Through the engine's own bundle cache. `la` is not looked at.
+  static std::shared_ptr<scenix::BundleDownload> LoadFromCacheOrDownload(
+      const Record& la, const std::string& url,
+      const LoadedAssetBundle::CachedAssetBundle& cachedBundle, uint32_t crc);
   static void RegisterDownLoadFunc();
   static void OnFinishDownLoadFunc(const std::string& assetBundleName);
   static void OnErrorEventHandler(const std::string& abname, const std::string& url, int errcode,
@@ -267,6 +273,7 @@ class AssetBundleManager : public scenix::Component, public IStaticCleanup {
   static inline std::shared_ptr<scenix::ValueList> DNS_LIST;
   static inline int32_t URL_LENGTH = 2;
   static inline std::vector<int32_t> time_list = {5, 10, 15, 20};
+  static inline scenix::OrderedMap<std::string, int32_t> cacheRetryTimesDic;  // by stored name
   static inline bool s_IsEnableHttpsocket2Rewww = true;
   static inline bool ENABLE_RETRY_ADD_TIMESTAMP = true;
   static inline int32_t RETRY_ADD_TIMESTAMP_THRESHOLD = 5;
@@ -396,7 +403,6 @@ class AssetBundleManager : public scenix::Component, public IStaticCleanup {
       false;  // whether the protected kinds are known
   static inline NameMap<bool> checkCachPathExistDic;
   static inline NameMap<int32_t> m_AssetBundleName2Size;
-  static inline NameMap<int32_t> cacheRetryTimesDic;  // by stored name; counts on for the whole run
   static inline std::unordered_set<std::string> needCopyStreamingasset;
   static inline std::unordered_set<std::string> loadAbSynSet;
 

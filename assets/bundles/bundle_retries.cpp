@@ -50,8 +50,8 @@ void AssetBundleManager::InitResUrls(const std::optional<std::string>& res_url, 
   if (args.size() <= 1) return;
 
   URL_LENGTH = static_cast<int32_t>(args.size());
-  const std::string path =
-      res_url ? res_url->substr(GetDNS(*res_url).value_or("").size()) : std::string();
+  if (!res_url) return;
+  const std::string path = res_url->substr(GetDNS(*res_url).value_or("").size());
   Names urls;
   for (const std::string& url : args) {
     if (const auto host = GetDNS(url)) urls.push_back(*host + path);
@@ -71,21 +71,21 @@ void AssetBundleManager::NEXT_DNS() {
   Log::Info("NEXT_DNS:{0},resource_url:{1}", DNS_IND, resource_url.value_or(""));
 }
 
-std::string AssetBundleManager::GetResUrl(const std::string& assetbundleName) {
+std::optional<std::string> AssetBundleManager::GetResUrl(const std::string& assetbundleName) {
   const List remote = GetHashRemote();
-  if (remote && !remote->Contains(assetbundleName)) return {};
+  if (remote && !remote->Contains(assetbundleName)) return std::nullopt;
   return InVersion(resource_url.value_or(""), remote, assetbundleName) + assetbundleName;
 }
 
 std::string AssetBundleManager::GetHostUrl(const std::string& assetbundleName) {
-  const auto retries = cacheRetryTimesDic.find(assetbundleName);
-  const int32_t turn = DNS_IND + (retries == cacheRetryTimesDic.end() ? 0 : retries->second);
+  const int32_t* const retries = cacheRetryTimesDic.Find(assetbundleName);
+  const int32_t turn = DNS_IND + (retries == nullptr ? 0 : *retries);
   return resource_urls[static_cast<size_t>(turn) % resource_urls.size()];
 }
 
-std::string AssetBundleManager::GetResUrlOffset(const std::string& assetbundleName) {
+std::optional<std::string> AssetBundleManager::GetResUrlOffset(const std::string& assetbundleName) {
   const List remote = GetHashRemote();
-  if (remote && !remote->Contains(assetbundleName)) return {};
+  if (remote && !remote->Contains(assetbundleName)) return std::nullopt;
   if (resource_urls.empty()) return GetResUrl(assetbundleName);
   return InVersion(GetHostUrl(assetbundleName), remote, assetbundleName) + assetbundleName;
 }
@@ -97,9 +97,10 @@ std::string AssetBundleManager::GetABNameWitchHash(const std::string& assetbundl
   return assetbundleName.substr(0, dot) + "_" + strHash + assetbundleName.substr(dot);
 }
 
-std::string AssetBundleManager::GetWXResUrlOffset(const std::string& assetbundleName) {
+std::optional<std::string> AssetBundleManager::GetWXResUrlOffset(
+    const std::string& assetbundleName) {
   const List remote = GetHashRemote();
-  if (remote && !remote->Contains(assetbundleName)) return {};
+  if (remote && !remote->Contains(assetbundleName)) return std::nullopt;
   if (resource_urls.empty()) return GetResUrl(assetbundleName);
   std::string folder = "StreamingAssets";
   if (ENABLE_TEXTURE_DXT) folder = DXT_FOLDER.empty() ? "StreamingAssets_dxtab" : DXT_FOLDER;
@@ -107,25 +108,27 @@ std::string AssetBundleManager::GetWXResUrlOffset(const std::string& assetbundle
   std::string url =
       scenix::Replace(GetHostUrl(assetbundleName) + GetABNameWitchHash(assetbundleName, hash),
                       "/resource/$file_ver/", "/" + folder + "/AssetBundles/WebGL/");
-  const auto retries = cacheRetryTimesDic.find(assetbundleName);
-  if (ENABLE_RETRY_ADD_TIMESTAMP && retries != cacheRetryTimesDic.end() &&
-      retries->second >= RETRY_ADD_TIMESTAMP_THRESHOLD) {
+  const int32_t* const retries = cacheRetryTimesDic.Find(assetbundleName);
+  if (ENABLE_RETRY_ADD_TIMESTAMP && retries != nullptr &&
+      *retries >= RETRY_ADD_TIMESTAMP_THRESHOLD) {
     url += "?timestamp=" + scenix::ToText(WebRequestTrack::GetTimestamp());
   }
   return url;
 }
 
-std::string AssetBundleManager::GetWXResAudioPath(const std::string& assetbundleName) {
+std::optional<std::string> AssetBundleManager::GetWXResAudioPath(
+    const std::string& assetbundleName) {
   const List remote = GetHashRemote();
   if (remote && !remote->Contains(assetbundleName)) {
     Log::Error("GetWXResAudioPath can not find hasRemote assetbundle: " + assetbundleName);
-    return {};
+    return std::nullopt;
   }
   const std::string hash = remote ? remote->GetHash(assetbundleName) : "";
   return "/AssetBundles/WebGL/" + GetABNameWitchHash(assetbundleName, hash);
 }
 
 int32_t AssetBundleManager::GetTimeout(int32_t i) {
+  if (time_list.empty()) throw scenix::Error("time_list has no time-outs");
   const int32_t timeout = time_list[static_cast<size_t>(i) % time_list.size()];
   Log::Warning("GetTimeout:{0} time_list.Length:{1} timeout:{2}", i, time_list.size(), timeout);
   return timeout;
@@ -145,6 +148,15 @@ std::shared_ptr<scenix::WebRequest> AssetBundleManager::makeWWWPure(const std::s
                                                                     int32_t timeout) {
   LogHelpBase::LogMessage("makeWWWPure:" + url);
   return scenix::WebRequest::Send({.url = url, .timeoutSeconds = timeout});
+}
+
+std::shared_ptr<scenix::BundleDownload> AssetBundleManager::LoadFromCacheOrDownload(
+    const Record&, const std::string& url, const LoadedAssetBundle::CachedAssetBundle& cachedBundle,
+    uint32_t crc) {
+  return scenix::BundleDownload::Send({.web = {.url = url, .timeoutSeconds = 20},
+                                       .name = cachedBundle.name,
+                                       .hash = cachedBundle.hash,
+                                       .crc = crc});
 }
 
 // A host's own "no" is worth counting: when all of them say it, no new try will help.
@@ -193,7 +205,7 @@ void AssetBundleManager::FetchAgain(const Record& la, const std::string& error) 
   const List remote = GetHashRemote();
   if (!remote) return;
 
-  std::string url = GetResUrlOffset(stored);  // on the next host
+  std::string url = GetResUrlOffset(stored).value_or("");  // on the next host
   if (url.empty() && la->m_cWWW) url = la->m_cWWW->GetUrl();
   la->m_cWWW = nullptr;
   BgDownloadMgr::Instance()->CancleTask(name);

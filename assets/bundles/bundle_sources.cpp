@@ -106,7 +106,7 @@ void AssetBundleManager::InitHashCheck() {
     remote->name = "hashRemote";
     remote->loadFunc = &AssetBundleManager::LoadRemote;
     remote->pathFunc = [](const std::string& name) {
-      return GetResUrlOffset(GetEncryAssetBundleName(name));
+      return GetResUrlOffset(GetEncryAssetBundleName(name)).value_or("");
     };
   }
   if (hashPersistent) {
@@ -316,15 +316,15 @@ bool AssetBundleManager::p_enable_error_clean_cached_infos() {
   return scenix::Preferences::GetInt("p_enable_error_clean_cached_infos") == 1;
 }
 
-std::string AssetBundleManager::SetNeedCopyStreamingasset(const std::string& path) {
+std::optional<std::string> AssetBundleManager::SetNeedCopyStreamingasset(const std::string& path) {
   const bool allowed = IsNeedCopyStreamingasset && p_copy_streamingasset_out() == 0 &&
                        !s_IsReviewing && Config::IsTrue("p_copy_streamingasset_out");
-  if (!allowed) return {};
+  if (!allowed) return std::nullopt;
   needCopyStreamingasset.insert(GetHttpDownloadingPath() + "casualgame");
   const bool isMeant =
       std::any_of(needCopyStreamingasset.begin(), needCopyStreamingasset.end(),
                   [&](const std::string& folder) { return path.starts_with(folder); });
-  return isMeant ? path : "";
+  return isMeant ? std::optional(path) : std::nullopt;
 }
 
 // The copier of shipped bundles fills the cache; here it is only settled that it was asked for.

@@ -24,7 +24,7 @@ bool BundleLists::IsInRemote(const std::string& abName) {
   return AssetBundleManager::IsInRemote(abName);
 }
 std::string BundleLists::GetResUrlOffset(const std::string& abName) {
-  return AssetBundleManager::GetResUrlOffset(abName);
+  return AssetBundleManager::GetResUrlOffset(abName).value_or("");
 }
 void BundleLists::SaveCachingHash(const std::string& abName, int64_t checkSum) {
   const auto remote = GetRemoteList();

@@ -289,7 +289,7 @@ std::string OldResVersionManager::PathOf(const List& list, const std::string& na
     case FILE_PATH_TYPE::NEW_CACHING:
       return BgDownloadFileMgr::GetNewCachingDataPath(stored);
     case FILE_PATH_TYPE::REMOTE:
-      return AssetBundleManager::GetResUrlOffset(stored);
+      return AssetBundleManager::GetResUrlOffset(stored).value_or("");
     case FILE_PATH_TYPE::INVALID:
       Log::Info("UseOldResVersion: {0} filePathType is 0", name);
       return {};
