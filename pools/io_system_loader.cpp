@@ -70,6 +70,7 @@ void IOSystem_Loader::Deliver(const IOCache& entry, const std::string& tag,
     callback(entry.assetObj);
   } catch (const std::exception& error) {
     Log::Error("加载检查异常，abName =  {0}    tag = {1}", entry.abName, tag);
+    Log::Exception(error);
     const auto count = entry.cacheTagName.find(tag);
     AssetBundleManager::TrackEvent(
         "asset_callback_err", {{"abName", entry.abName},

@@ -81,7 +81,7 @@ void AssetBundleManager::Answer(const std::string& name, const Record& record, c
     try {
       request.Call(asset);
     } catch (const std::exception& error) {
-      const std::string printed = TraceLog::PrintError(name + "|" + error.what());
+      const std::string printed = TraceLog::PrintError(name + "|" + TraceLog::TextOf(error));
       TrackEvent("asset_callback_error", {{"asset_name", name}, {"err", printed}});
     }
   }

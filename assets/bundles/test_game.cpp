@@ -30,13 +30,10 @@ constexpr double kPace = 10;  // of the client's clock against the real one
 
 TestGame::TestGame(const std::vector<File>& sources, std::string_view settings,
                    const std::string& address) {
-  scenix::WriteFileAtomic(folder_ / "sources/pack.json", settings);
-  for (const File& file : sources) {
-    scenix::WriteFileAtomic(folder_ / "sources" / file.path, file.content);
-  }
   server_ = std::make_unique<TestServer>([this](const auto& request) { return Serve(request); });
-  scenix::pack::Pack(folder_ / "sources", folder_ / "packed",
-                     {address.empty() ? server_->Url("") : address});
+  address_ = address.empty() ? server_->Url("") : address;
+  scenix::WriteFileAtomic(folder_ / "sources/pack.json", settings);
+  Pack(sources, folder_ / "packed");
   scenix::Device::SetFolders(Data(), Package());
   scenix::Resources::Open(scenix::ByteSource::Open((Package() / "resources").string()));
 }
@@ -44,6 +41,20 @@ TestGame::TestGame(const std::vector<File>& sources, std::string_view settings,
 TestGame::~TestGame() {
   Stop();
   GameConfig::SetCfg(std::shared_ptr<scenix::ValueMap>());  // the next game has its own
+}
+
+void TestGame::Pack(const std::vector<File>& sources, const std::filesystem::path& output) {
+  for (const File& file : sources) {
+    scenix::WriteFileAtomic(folder_ / "sources" / file.path, file.content);
+  }
+  scenix::pack::Pack(folder_ / "sources", output, {address_});
+}
+
+void TestGame::Update(const std::vector<File>& sources) {
+  const scenix::TestFolder next;
+  Pack(sources, next.Path());
+  std::filesystem::remove_all(ServerFiles());
+  std::filesystem::rename(next / "server", ServerFiles());
 }
 
 TestServer::Answer TestGame::Serve(const TestServer::Request& request) const {

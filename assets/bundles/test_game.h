@@ -36,6 +36,9 @@ class TestGame {
   // Ends all objects, as at the end of the process; the device's files stay.
   void Stop();
 
+  // Changes sources of the game on its server, while it is stopped. What is installed stays.
+  void Update(const std::vector<File>& sources);
+
   // Runs frames until `condition` holds; false when it doesn't in `seconds`. The client's clock
   // goes ten times as fast as the real one, so that its pauses before new tries cost little.
   static bool RunUntil(const std::function<bool()>& condition, double seconds = 20);
@@ -54,9 +57,11 @@ class TestGame {
   std::vector<std::string> TakeRequests();
 
  private:
+  void Pack(const std::vector<File>& sources, const std::filesystem::path& output);
   scenix::TestServer::Answer Serve(const scenix::TestServer::Request& request) const;
 
   const scenix::TestFolder folder_;
+  std::string address_;
   std::unique_ptr<scenix::TestServer> server_;
   size_t seen_ = 0;
 };

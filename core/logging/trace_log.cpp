@@ -2,6 +2,7 @@
 
 #include <fmt/core.h>
 
+#include "engine/base/error.h"
 #include "engine/base/guard.h"
 #include "engine/frame/dispatcher.h"
 
@@ -24,6 +25,12 @@ std::string TraceLog::PrintError(std::string_view str) {
   std::string line = WithTraceBack(str);
   scenix::Log::Error(line);
   return line;
+}
+
+std::string TraceLog::TextOf(const std::exception& error) {
+  const auto* own = dynamic_cast<const scenix::Error*>(&error);
+  if (own == nullptr || own->Trace().empty()) return error.what();
+  return fmt::format("{}\n{}", error.what(), own->Trace());
 }
 
 void TraceLog::PrintWarning(std::string_view str) {

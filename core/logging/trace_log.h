@@ -1,5 +1,6 @@
 #pragma once
 
+#include <exception>
 #include <string>
 #include <string_view>
 
@@ -15,6 +16,9 @@ class TraceLog {
   static std::string PrintError(std::string_view str);  // returns the line
   static void PrintWarning(std::string_view str);
   static void PrintLog(std::string_view str);
+
+  // What an error says, and below it the script traceback that it brings.
+  static std::string TextOf(const std::exception& error);
 
   // Gives the current traceback. The scripts' host sets it once they run.
   static inline scenix::Delegate<std::string()> PrintTraceBack;

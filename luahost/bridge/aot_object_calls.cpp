@@ -6,6 +6,7 @@
 #include <string_view>
 #include <type_traits>
 
+#include "core/logging/trace_log.h"
 #include "engine/base/log.h"
 #include "luahost/bridge/aot_object_container.h"
 #include "luahost/bridge/callable.h"
@@ -47,7 +48,8 @@ typename D::Result AotObjectContainer::Call(std::string_view id, const Value& ob
     const std::shared_ptr<const scenix::AnyDelegate> held = CallableIn(*callable);
     return CallAs<D>(*held, params...);
   } catch (const std::exception& error) {
-    Log::Error("invoke (expected {2}) error for ID:{0}, error: {1}", id, error.what(), kind());
+    Log::Error("invoke (expected {2}) error for ID:{0}, error: {1}", id,
+               Druv::Base::TraceLog::TextOf(error), kind());
     return R();
   }
 }
@@ -188,8 +190,8 @@ scenix::Value CallWithList(std::string_view id, const scenix::Value& value,
     if (takesList) return ResultOf<WithList>(*CallableIn(value), ListIn(args));
     return ResultOf<Without>(*CallableIn(value));
   } catch (const std::exception& error) {
-    Log::Error("{2} invoke (expected {3}) error for ID:{0}, error: {1}", id, error.what(),
-               method != nullptr ? "methodInfo" : "object",
+    Log::Error("{2} invoke (expected {3}) error for ID:{0}, error: {1}", id,
+               Druv::Base::TraceLog::TextOf(error), method != nullptr ? "methodInfo" : "object",
                method != nullptr ? kinds.method
                : takesList       ? kinds.withList
                                  : kinds.without);

@@ -3,6 +3,7 @@
 #include <exception>
 #include <utility>
 
+#include "core/logging/trace_log.h"
 #include "engine/base/log.h"
 #include "engine/object/register.h"
 #include "engine/scene/scene_object.h"
@@ -82,7 +83,8 @@ void ScriptConnector::InvokeAction(const Action<0>& action) {
   try {
     action();
   } catch (const std::exception& error) {
-    Log::Error("Invoke action error for type:{0}, error: {1}", typeFullName, error.what());
+    Log::Error("Invoke action error for type:{0}, error: {1}", typeFullName,
+               Druv::Base::TraceLog::TextOf(error));
   }
 }
 

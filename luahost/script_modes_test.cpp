@@ -1,0 +1,99 @@
+// The ways that scripts reach the client, over several starts of it.
+#include <string>
+#include <string_view>
+#include <vector>
+
+#include <gmock/gmock.h>
+
+#include "engine/base/file.h"
+#include "engine/base/test_folder.h"
+#include "engine/device/preferences.h"
+#include "luahost/lua_pack_util.h"
+#include "luahost/lua_vfs.h"
+#include "luahost/test_script_game.h"
+
+namespace Druv::Script {
+namespace {
+
+using scenix::Preferences;
+using Files = std::vector<Base::TestGame::File>;
+
+// Hands the protocols over, as a game does once it runs.
+constexpr char kInit[] = R"(
+  version = require "version"
+  local Druv = CS.Druv
+  Druv.Base.AssetLoader.LoadAssetAsync("exec_pb_0.asset", "", function(set)
+    Druv.Script.LuaManager.Instance:AddRKLoader(set)
+  end)
+  function Update() end
+)";
+
+std::string Pack(const LuaVFS::LuaPackUtil::Files& files) {
+  const scenix::TestFolder folder;
+  LuaVFS::LuaPackUtil::RunPack(files, folder / "pack", true);
+  return *scenix::TryReadText(folder / "pack");
+}
+
+scenix::Bytes BytesOf(std::string_view text) {
+  return {text.begin(), text.end()};
+}
+
+// The same game for all modes. Its scripts know their version, and whether they were packed.
+Files Version(const std::string& version) {
+  LuaVFS::LuaPackUtil::Files scripts;
+  scripts.Set("init", BytesOf(kInit));
+  scripts.Set("version", BytesOf("return 'pack " + version + "'"));
+  LuaVFS::LuaPackUtil::Files protocols;
+  protocols.Set("item_pb_bin", BytesOf(version));
+  return {{"bundles/luascript/init.lua", kInit},
+          {"bundles/luascript/version.lua", "return 'bundle " + version + "'"},
+          {"bundles/luascript_vfs", Pack(scripts)},
+          {"bundles/exec_pb_0_vfs.asset", Pack(protocols)},
+          {"bundles/exec_pb_0.asset/bundle.json", R"({"class": "Druv.Common.ResKey"})"},
+          {"bundles/exec_pb_0.asset/item_pb_bin.bytes", version}};
+}
+
+class ScriptModes : public ScriptGame {
+ protected:
+  ScriptModes() : ScriptGame(Version("1")) {}
+
+  // Starts the game anew and gives the version that runs.
+  std::string Run() {
+    Restart();
+    return Global<std::string>("version").value_or("none");
+  }
+  // Until the scripts of this start will serve the next one as byte code.
+  static bool WaitUntilCompiled() {
+    return Base::TestGame::RunUntil([] {
+      return LuaManager::HasByteCodeCache("luascript.zip") &&
+             LuaManager::HasByteCodeCache("exec_pb_0.asset");
+    });
+  }
+};
+
+TEST_F(ScriptModes, AnUpdateRunsAtTheNextStart) {
+  int version = 0;
+  for (const std::string_view mode : {"", "sw_bytecode_loader", "sw_vfs_loader", ""}) {
+    SCOPED_TRACE(mode);
+    for (const char* other : {"sw_bytecode_loader", "sw_vfs_loader"}) {
+      Preferences::SetInt(other, mode == other ? 1 : 0);
+    }
+    const bool isCompiled = mode == "sw_bytecode_loader";
+    for (int update = 0; update < 2; ++update) {
+      const std::string number = std::to_string(++version);
+      const std::string expected = (mode == "sw_vfs_loader" ? "pack " : "bundle ") + number;
+      End();
+      game.Update(Version(number));
+      EXPECT_EQ(Run(), expected);
+      EXPECT_FALSE(LuaManager::Instance->IsCoreScriptLoadFromVFS());
+      if (isCompiled) {
+        EXPECT_TRUE(WaitUntilCompiled());
+      }
+      EXPECT_EQ(Run(), expected) << "out of what the first start kept";
+      EXPECT_EQ(LuaManager::Instance->IsCoreScriptLoadFromVFS(), isCompiled);
+    }
+  }
+}
+
+}  // namespace
+}  // namespace Druv::Script

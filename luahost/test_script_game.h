@@ -1,0 +1,63 @@
+#pragma once
+
+#include <optional>
+#include <string>
+#include <string_view>
+#include <vector>
+
+#include <gtest/gtest.h>
+
+#include "assets/bundles/test_game.h"
+#include "engine/lua/lua_env.h"
+#include "engine/scene/scene_object.h"
+#include "luahost/lua_environment.h"
+#include "luahost/lua_manager.h"
+#include "luahost/main_loop.h"
+
+namespace Druv::Script {
+
+// The client's start scene around a small game. Its scripts lie in "bundles/luascript/".
+class ScriptGame : public testing::Test {
+ protected:
+  explicit ScriptGame(std::vector<Base::TestGame::File> files, std::string_view settings = "{}")
+      : game(With(std::move(files)), settings) {}
+  ~ScriptGame() override { End(); }
+
+  // Comes back when the scripts are called each frame.
+  void Start() {
+    Open();
+    ASSERT_TRUE(game.RunUntil([] { return bool(LuaManager::Instance->UpdateFunc); }));
+  }
+  // Begins the start only.
+  void Open() {
+    scenix::SceneObject::Create("MainLoop")->AddComponent<MainLoop>();
+    scenix::SceneObject::Create("LuaEnvironment")->AddComponent<LuaEnvironment>();
+    scenix::SceneObject::Create("LuaManager")->AddComponent<LuaManager>();
+    ASSERT_TRUE(game.Start());
+  }
+  // As when the player closes the game and opens it again.
+  void Restart() {
+    End();
+    Start();
+  }
+  void End() {
+    game.Stop();
+    LuaEnvironment::Reset();
+  }
+
+  template <class T>
+  static std::optional<T> Global(std::string_view name) {
+    return LuaEnvironment::LuaEnv()->GetGlobals().Get<T>(name);
+  }
+
+  Base::TestGame game;
+
+ private:
+  static std::vector<Base::TestGame::File> With(std::vector<Base::TestGame::File> files) {
+    files.push_back({"resources/game_config.json", R"({"RESOURCE_PASS_PHRASE": "test"})"});
+    files.push_back({"bundles/luascript/bundle.json", "{}"});
+    return files;
+  }
+};
+
+}  // namespace Druv::Script
