@@ -22,6 +22,7 @@
 #include "engine/ui/elements.h"
 #include "luahost/lua_environment.h"
 #include "luahost/lua_vfs.h"
+#include "luahost/script_names.h"
 #include "luahost/script_overrides.h"
 
 namespace Druv::Script {
@@ -183,7 +184,10 @@ void LuaManager::FetchFrameFunctions() {
 void LuaManager::Update() {
   if (luaEnv == nullptr) return;
   const auto finished = compiler_->TakeFinished();
-  for (const std::string& name : finished) Preferences::SetInt(name, 1);
+  for (const auto& [name, checkSum] : finished) {
+    Preferences::SetText(CheckSumKey(name), scenix::ToText(checkSum));
+    Preferences::SetInt(name, 1);
+  }
   if (!finished.empty()) Preferences::Save();
 }
 

@@ -4,6 +4,7 @@
 #include <exception>
 #include <lua.hpp>
 
+#include "core/crypto/crc32.h"
 #include "engine/base/log.h"
 #include "luahost/lua_pack_util.h"
 #include "luahost/lua_vfs.h"
@@ -51,7 +52,7 @@ void ScriptCompiler::Queue(CompileInfo job) {
   wake_.notify_one();
 }
 
-std::vector<std::string> ScriptCompiler::TakeFinished() {
+std::vector<ScriptCompiler::Finished> ScriptCompiler::TakeFinished() {
   std::lock_guard lock(lock_);
   return std::exchange(finished_, {});
 }
@@ -68,9 +69,9 @@ void ScriptCompiler::Run() {
       jobs_.pop_front();
     }
     try {
-      Compile(state, job);
+      const uint32_t checkSum = Compile(state, job);
       std::lock_guard lock(lock_);
-      finished_.push_back(job.rawName);
+      finished_.push_back({job.rawName, checkSum});
     } catch (const std::exception& error) {
       scenix::Log::Error("can't keep the compiled pack {0}: {1}", job.rawName, error.what());
     }
@@ -78,7 +79,7 @@ void ScriptCompiler::Run() {
   lua_close(state);
 }
 
-void ScriptCompiler::Compile(lua_State* state, const CompileInfo& job) {
+uint32_t ScriptCompiler::Compile(lua_State* state, const CompileInfo& job) {
   scenix::Log::Warning("Byte code: begin compile pack {0}, file Count {1}", job.rawName,
                        job.files.size());
   LuaVFS::LuaPackUtil::Files files;
@@ -86,7 +87,9 @@ void ScriptCompiler::Compile(lua_State* state, const CompileInfo& job) {
     scenix::Bytes byteCode;
     files.Set(name, CompileByteCode(state, content, name, byteCode) ? byteCode : content);
   }
-  LuaVFS::LuaPackUtil::RunPack(files, LuaVFS::LuaVFS::Root() + job.rawName + ".luapack", false);
+  const std::string path = LuaVFS::LuaVFS::Root() + job.rawName + ".luapack";
+  LuaVFS::LuaPackUtil::RunPack(files, path, false);
+  return Common::Crc32OfFile(path);
 }
 
 }  // namespace Druv::Script

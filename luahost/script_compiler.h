@@ -1,6 +1,7 @@
 #pragma once
 
 #include <condition_variable>
+#include <cstdint>
 #include <deque>
 #include <mutex>
 #include <string>
@@ -29,17 +30,22 @@ class ScriptCompiler {
 
   void Start();
   void Queue(CompileInfo job);  // any thread; also before Start
+  struct Finished {
+    std::string name;
+    uint32_t checkSum;  // of the file
+  };
   // The packs that were written since the last call.
-  std::vector<std::string> TakeFinished();
+  std::vector<Finished> TakeFinished();
 
  private:
   void Run();
-  static void Compile(lua_State* state, const CompileInfo& job);
+  // Gives the checksum of the pack.
+  static uint32_t Compile(lua_State* state, const CompileInfo& job);
 
   std::mutex lock_;
   std::condition_variable wake_;
   std::deque<CompileInfo> jobs_;
-  std::vector<std::string> finished_;
+  std::vector<Finished> finished_;
   bool stop_ = false;
   std::thread thread_;
 };

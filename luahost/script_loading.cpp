@@ -10,6 +10,7 @@
 
 #include "assets/bundles/asset_bundle_manager.h"
 #include "assets/bundles/asset_loader.h"
+#include "core/crypto/crc32.h"
 #include "engine/asset/asset.h"
 #include "engine/base/file.h"
 #include "engine/base/log.h"
@@ -39,10 +40,16 @@ std::string PackFile(const std::string& name) {
   return ::LuaVFS::LuaVFS::Root() + name + ".luapack";
 }
 
-// The remote list's checksum of a file: digits, as it becomes part of a file's name.
-std::string RemoteCheckSum(const std::string& assetName) {
+// The newest list. A client that is being reviewed has no remote one.
+AssetBundleManager::List GetNewestList() {
   const auto remote = AssetBundleManager::GetHashRemote();
-  const std::string text = remote ? remote->GetCheckSumStr(assetName) : "0";
+  return remote ? remote : AssetBundleManager::hashStreamingAssets;
+}
+
+// The newest checksum of a bundle's file: digits, as it becomes part of a file's name.
+std::string RemoteCheckSum(const std::string& assetName) {
+  const auto list = GetNewestList();
+  const std::string text = list ? list->GetCheckSumStr(assetName) : "0";
   const bool isNumber = !text.empty() && std::all_of(text.begin(), text.end(),
                                                      [](char c) { return c >= '0' && c <= '9'; });
   return isNumber ? text : "0";
@@ -58,6 +65,7 @@ void DropPack(const std::string& name) {
   fs::remove(PackFile(name), ignored);
   Preferences::Delete(name);
   Preferences::Delete(SourceKey(name));
+  Preferences::Delete(CheckSumKey(name));
 }
 
 const scenix::TextAsset* AsText(const scenix::Value& asset) {
@@ -153,8 +161,9 @@ void LuaManager::TakeScriptBundle(const scenix::Value& assets) {
 Routine LuaManager::LoadVFSCoro(std::string packName, bool bDeleteCache,
                                 scenix::Delegate<void()> callback) {
   Log::Info("check load vfs coro " + packName);
-  const bool isScripts = packName == LuaScriptVFSAssetBundleNameWithSeason();
-  const std::string listed = isScripts ? packName + ".zip" : packName;
+  const auto list = GetNewestList();
+  const std::string listed =
+      list && list->Contains(packName + ".zip") ? packName + ".zip" : packName;
   const std::string fileName = StemOf(packName);
   bool isMapped = false;
   if (AssetBundleManager::IsLocalFile(listed) && !bDeleteCache) {
@@ -191,13 +200,20 @@ Routine LuaManager::TakePack(std::string bundle) {
   if (pack == nullptr) throw scenix::Error("bundle " + bundle + " holds no script pack");
   Log::Info("check exec vfs data {0}", pack->GetName());
   scenix::WriteFileAtomic(PackFile(StemOf(bundle)), pack->GetBytes());
+  Preferences::SetText(CheckSumKey(StemOf(bundle)),
+                       scenix::ToText(Common::Crc32(pack->GetBytes())));
 }
 
 // Comes back when the scripts of the pack can be required. A damaged one is removed, so that it is
 // made anew.
 Routine LuaManager::MapPack(std::string fileName) {
-  ::LuaVFS::LuaVFS::InitAsync(fileName);
   try {
+    // The runtime trusts byte code: it would end the process over a single wrong bit.
+    const std::string checkSum = Preferences::GetText(CheckSumKey(fileName));
+    if (!checkSum.empty() && checkSum != scenix::ToText(Common::Crc32OfFile(PackFile(fileName)))) {
+      throw scenix::Error("the script pack " + fileName + " is damaged");
+    }
+    ::LuaVFS::LuaVFS::InitAsync(fileName);
     while (!::LuaVFS::LuaVFS::CheckLoadState(fileName)) co_await scenix::NextFrame();
   } catch (const std::exception&) {
     DropPack(fileName);

@@ -1,4 +1,6 @@
 // The ways that scripts reach the client, over several starts of it.
+#include <filesystem>
+#include <map>
 #include <string>
 #include <string_view>
 #include <vector>
@@ -16,6 +18,7 @@ namespace Druv::Script {
 namespace {
 
 using scenix::Preferences;
+namespace fs = std::filesystem;
 using Files = std::vector<Base::TestGame::File>;
 
 // Hands the protocols over, as a game does once it runs.
@@ -62,6 +65,11 @@ class ScriptModes : public ScriptGame {
     Restart();
     return Global<std::string>("version").value_or("none");
   }
+  static void Choose(std::string_view mode) {
+    for (const char* each : {"sw_bytecode_loader", "sw_vfs_loader"}) {
+      Preferences::SetInt(each, mode == each ? 1 : 0);
+    }
+  }
   // Until the scripts of this start will serve the next one as byte code.
   static bool WaitUntilCompiled() {
     return Base::TestGame::RunUntil([] {
@@ -69,15 +77,21 @@ class ScriptModes : public ScriptGame {
              LuaManager::HasByteCodeCache("exec_pb_0.asset");
     });
   }
+  // When each pack in the pack folder was written.
+  static std::map<std::string, fs::file_time_type> Packs() {
+    std::map<std::string, fs::file_time_type> packs;
+    for (const auto& file : fs::directory_iterator(LuaVFS::LuaVFS::Root())) {
+      packs[file.path()] = file.last_write_time();
+    }
+    return packs;
+  }
 };
 
 TEST_F(ScriptModes, AnUpdateRunsAtTheNextStart) {
   int version = 0;
   for (const std::string_view mode : {"", "sw_bytecode_loader", "sw_vfs_loader", ""}) {
     SCOPED_TRACE(mode);
-    for (const char* other : {"sw_bytecode_loader", "sw_vfs_loader"}) {
-      Preferences::SetInt(other, mode == other ? 1 : 0);
-    }
+    Choose(mode);
     const bool isCompiled = mode == "sw_bytecode_loader";
     for (int update = 0; update < 2; ++update) {
       const std::string number = std::to_string(++version);
@@ -89,9 +103,31 @@ TEST_F(ScriptModes, AnUpdateRunsAtTheNextStart) {
       if (isCompiled) {
         EXPECT_TRUE(WaitUntilCompiled());
       }
-      EXPECT_EQ(Run(), expected) << "out of what the first start kept";
+      const auto packs = Packs();
+      EXPECT_EQ(Run(), expected);
       EXPECT_EQ(LuaManager::Instance->IsCoreScriptLoadFromVFS(), isCompiled);
+      EXPECT_EQ(Packs(), packs) << "they serve as they are";
     }
+  }
+}
+
+// Byte code with a wrong bit would end the process.
+TEST_F(ScriptModes, ADamagedPackIsMadeAnew) {
+  for (const std::string_view mode : {"sw_bytecode_loader", "sw_vfs_loader"}) {
+    SCOPED_TRACE(mode);
+    Choose(mode);
+    const std::string expected = Run();
+    if (mode == "sw_bytecode_loader") {
+      EXPECT_TRUE(WaitUntilCompiled());
+    }
+    End();
+    for (const auto& [path, time] : Packs()) {
+      std::string content = *scenix::TryReadText(path);
+      content[content.size() - 10] ^= 1;
+      scenix::WriteFileAtomic(path, content);
+    }
+    EXPECT_EQ(Run(), expected);
+    EXPECT_FALSE(LuaManager::Instance->IsCoreScriptLoadFromVFS());
   }
 }
 

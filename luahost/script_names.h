@@ -22,4 +22,9 @@ inline std::string RemoveBinaryPBPostFix(const std::string& name) {
   return name.substr(0, name.size() - std::min<size_t>(name.size(), 4));
 }
 
+// The preference that holds the checksum of a pack in the pack folder.
+inline std::string CheckSumKey(const std::string& pack) {
+  return "vfs_crc_" + pack;
+}
+
 }  // namespace Druv::Script
