@@ -29,6 +29,8 @@
 
 namespace Druv::Base {
 
+using global::CountDictionary;
+
 class UpdateInfo;
 
 // How ToJson writes.

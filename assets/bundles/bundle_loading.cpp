@@ -20,6 +20,7 @@
 
 namespace Druv::Base {
 
+using global::LogHelpBase;
 using scenix::Log;
 
 void AssetBundleManager::Update() {

@@ -9,6 +9,8 @@
 
 using scenix::Value;
 
+namespace global {
+
 const Value& LoadConfig::LEVEL_OBJ() {
   static const Value object = "level";
   return object;
@@ -43,6 +45,8 @@ Value LoadConfig::GetAsset(const std::shared_ptr<scenix::BundleAssetRequest>& re
   if (loadType == ALL) return scenix::ToValue(request->GetAllAssets());
   return request->GetAsset() ? Value(request->GetAsset()) : Value();
 }
+
+}  // namespace global
 
 namespace Druv::Base {
 

@@ -11,6 +11,8 @@
 #include "engine/scene/scenes.h"
 #include "engine/web/web_request.h"
 
+namespace global {
+
 // One request for what is in a bundle.
 struct LoadConfig {
   static constexpr int32_t ALL = 0;          // all assets, as a list
@@ -40,7 +42,12 @@ struct CallBackConfig {
   scenix::Value obj;
 };
 
+}  // namespace global
+
 namespace Druv::Base {
+
+using global::CallBackConfig;
+using global::LoadConfig;
 
 // What the bundle manager knows of one bundle: who is loading it, the bundle once it is there, and
 // how many users hold it. A record outlives its bundle and serves the next load. Main thread.

@@ -32,6 +32,7 @@
 
 namespace Druv::Base {
 
+using global::LogHelpBase;
 using scenix::Log;
 using scenix::Routine;
 namespace fs = std::filesystem;

@@ -14,6 +14,8 @@
 
 namespace Druv::Base {
 
+using global::LogHelpBase;
+
 bool ChecksumPass::Run(const std::vector<std::string>& names) {
   catalog_ = BundleCatalog::Get();
   caching_ = catalog_ ? catalog_->GetCachingList() : nullptr;

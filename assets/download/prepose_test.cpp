@@ -15,6 +15,8 @@
 #include "engine/web/test_server.h"
 
 namespace Druv::Base {
+
+using global::ScenixWebRequestUnit;
 namespace {
 
 class Host : public scenix::Component {};

@@ -17,6 +17,8 @@ using Druv::Base::AssetBundleManager;
 using Druv::Base::PreposeWebRequestBox;
 using scenix::Log;
 
+namespace global {
+
 namespace {
 
 constexpr int32_t kTimeout = 20;  // seconds
@@ -190,3 +192,5 @@ const auto kUnit = scenix::Register<M>()
                        .Property<&M::IsEnableLog>("IsEnableLog")
                        .Property<&M::IsOver>("isOver");
 }  // namespace
+
+}  // namespace global

@@ -9,6 +9,8 @@
 #include "engine/scene/component.h"
 #include "engine/web/web_request.h"
 
+namespace global {
+
 // One bundle to fetch before the game needs it. A routine on a host component sends the units'
 // requests, a few at a time, and puts them into PreposeWebRequestBox. Main thread.
 //
@@ -62,3 +64,5 @@ class ScenixWebRequestUnit {
   static inline scenix::RoutineHandle coDownload;
   static inline int32_t int_isEnableLog = -1;  // -1: not read yet
 };
+
+}  // namespace global

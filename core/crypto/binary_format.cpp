@@ -13,6 +13,8 @@
 #include "engine/base/log.h"
 #include "engine/object/register.h"
 
+namespace global {
+
 // A mark, then the value: a letter for its kind, then its content. Numbers are little-endian;
 // texts, bytes, lists and maps begin with their count.
 namespace {
@@ -185,3 +187,5 @@ Value BinaryFormat::Deserialize(const Bytes& bytes, int32_t index, int32_t size)
 static const auto kBinaryFormat = scenix::Register<BinaryFormat>()
                                       .Method<&BinaryFormat::Serialize>()
                                       .Method<&BinaryFormat::Deserialize>();
+
+}  // namespace global

@@ -4,6 +4,8 @@
 
 #include "engine/object/value.h"
 
+namespace global {
+
 // Plain values as bytes: numbers, texts, bytes, and lists and maps of them. A class with a binary
 // form of its own goes through a map of its fields, so that bytes from outside never choose what is
 // made. Any thread.
@@ -17,3 +19,5 @@ class BinaryFormat {
   // None, after one log line, when they don't hold a value.
   static scenix::Value Deserialize(const scenix::Bytes& bytes, int32_t index, int32_t size);
 };
+
+}  // namespace global

@@ -20,6 +20,7 @@
 namespace Druv::Common {
 namespace {
 
+using global::BinaryFormat;
 using scenix::Bytes;
 using scenix::Value;
 using testing::ElementsAre;

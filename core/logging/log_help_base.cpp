@@ -15,6 +15,8 @@
 using Druv::Base::LogDebug;
 using scenix::Time;
 
+namespace global {
+
 namespace {
 
 std::string WithMilliseconds(const scenix::Value& message) {
@@ -103,3 +105,5 @@ const auto kLogHelpBase =
         .Method<&LogHelpBase::PrintAll>();
 
 }  // namespace
+
+}  // namespace global

@@ -9,6 +9,8 @@
 
 #include "engine/object/value.h"
 
+namespace global {
+
 // Notes with the milliseconds since start: lines that go to the log at once, and the steps of a
 // long start-up, which are kept and printed together. Any thread.
 //
@@ -41,3 +43,5 @@ class LogHelpBase {
   std::deque<std::string> cache_;
   int64_t last_ = 0;
 };
+
+}  // namespace global

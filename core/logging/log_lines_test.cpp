@@ -14,6 +14,7 @@
 namespace Druv::Base {
 namespace {
 
+using global::LogHelpBase;
 using testing::ElementsAre;
 using testing::EndsWith;
 using testing::MatchesRegex;

@@ -11,6 +11,7 @@
 namespace {
 
 using Common::SafeDictionary;
+using global::CountDictionary;
 using System::Collections::Generic::FastList;
 
 TEST(SafeDictionary, FailsForAMissingKeyAndStaysUsable) {

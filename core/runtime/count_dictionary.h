@@ -3,6 +3,8 @@
 #include <algorithm>
 #include <unordered_map>
 
+namespace global {
+
 // Counts the keys that have been set: an owner that waits for a number of things marks each one and
 // compares `initCount` with that number.
 template <class T>
@@ -39,3 +41,5 @@ class CountDictionary {
  private:
   std::unordered_map<T, bool> dic;
 };
+
+}  // namespace global

@@ -6,6 +6,8 @@
 #include "core/runtime/fast_list.h"
 #include "engine/base/format.h"
 
+namespace global {
+
 // Gives out the smallest element first; equal ones in any order. T is ordered by its
 // `int CompareTo(const T&)`, negative for "comes before", or by <. One thread at a time. Dequeue
 // and Peek of an empty queue throw Error.
@@ -74,3 +76,5 @@ class PriorityQueue {
 
   List data;
 };
+
+}  // namespace global

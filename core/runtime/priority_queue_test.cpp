@@ -5,6 +5,7 @@
 
 #include <gtest/gtest.h>
 
+namespace global {
 namespace {
 
 struct Task {
@@ -44,3 +45,4 @@ TEST(PriorityQueue, ShowsItsList) {
 }
 
 }  // namespace
+}  // namespace global

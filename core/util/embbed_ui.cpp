@@ -18,6 +18,8 @@ using scenix::SceneObject;
 using scenix::Transform;
 using scenix::Value;
 
+namespace global {
+
 namespace {
 
 std::unordered_map<const Class*, std::vector<EmbbedUI::Field>>& Marks() {
@@ -92,3 +94,5 @@ std::string EmbbedUI::EscapePath(std::string_view name) {
 
 static const auto kEmbbedUI =
     scenix::Register<EmbbedUI>().Method<&EmbbedUI::MakeEmbbedUI>().Method<&EmbbedUI::EscapePath>();
+
+}  // namespace global

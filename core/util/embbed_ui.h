@@ -9,6 +9,8 @@
 #include "engine/object/value.h"
 #include "engine/scene/transform.h"
 
+namespace global {
+
 // Fills the fields of a UI script with the children they stand for. The class marks them once,
 // beside its registration:
 //
@@ -48,3 +50,5 @@ class EmbbedUI {
  private:
   static bool Mark(const scenix::Class& type, std::vector<Field> fields);
 };
+
+}  // namespace global

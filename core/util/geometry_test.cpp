@@ -12,6 +12,7 @@
 namespace {
 
 using Common::MathUtil;
+using global::Vector2Extension;
 using scenix::Vector2;
 
 TEST(MathUtil, PointsInsideConvexPolygons) {

@@ -6,6 +6,7 @@
 
 namespace Common {
 
+using global::Vector2Extension;
 using scenix::Vector2;
 
 bool MathUtil::IsConvexCCW(const std::vector<Vector2>& convex) {

@@ -18,6 +18,7 @@
 
 namespace Sample {
 
+using global::EmbbedUI;
 using scenix::Ref;
 using scenix::SceneObject;
 
@@ -44,6 +45,7 @@ const bool kChildren = EmbbedUI::Mark<LoginPanel>(
 namespace Druv::Common {
 namespace {
 
+using global::EmbbedUI;
 using scenix::FrameLoop;
 using scenix::Ref;
 using scenix::SceneObject;

@@ -9,6 +9,8 @@
 using scenix::Vector2;
 using scenix::Vector3;
 
+namespace global {
+
 namespace {
 
 double ExactCross(const Vector2& a, const Vector2& b) {
@@ -93,3 +95,5 @@ static const auto kVector2Extension = scenix::Register<Vector2Extension>()
                                           .Method<&Vector2Extension::GetVector3>()
                                           .MethodNamed<&Vector2Extension::GetCross>("__GetCross")
                                           .Method<&Vector2Extension::Intersects>();
+
+}  // namespace global

@@ -4,6 +4,8 @@
 
 #include "engine/math/math.h"
 
+namespace global {
+
 // Operations on vectors of the plane and of the ground, whose y is the height. Any thread.
 class Vector2Extension {
  public:
@@ -30,3 +32,5 @@ class Vector3Extension {
   static scenix::Vector3 GetVectorXZ(const scenix::Vector3& self);  // on the ground
   static scenix::Vector2 GetVector2(const scenix::Vector3& self);
 };
+
+}  // namespace global

@@ -31,7 +31,7 @@ constexpr std::string_view NameOf() {
   return detail::MemberName(detail::Spelled<M>());
 }
 
-// The full name of a type with dots: "Druv.Base.GameObjectPool".
+// The full name of a type with dots, "Druv.Base.GameObjectPool"; namespace global is left out.
 template <class T>
 std::string FullNameOf() {
   return detail::TypeName(detail::Spelled<T>());

@@ -28,8 +28,8 @@ class Component;
 //       .Property<&GameObjectPool::GetCount, &GameObjectPool::SetCount>("Count")
 //       .Constant<&GameObjectPool::kLimit>();
 //
-// The full name is the C++ name with dots: "Druv.Base.GameObjectPool". `Extend<T>()` adds members
-// to a class that another file registers.
+// The full name is the C++ name with dots: "Druv.Base.GameObjectPool", and "LogHelpBase" for
+// global::LogHelpBase. `Extend<T>()` adds members to a class that another file registers.
 //
 // What the C++ types mean to scripts and to calls by name:
 //   T&                 a further result, not an argument

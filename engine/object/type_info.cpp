@@ -7,6 +7,9 @@ namespace scenix {
 std::string detail::TypeName(std::string_view text) {
   text.remove_prefix(text.find("T = ") + 4);
   text = text.substr(0, text.find_first_of(";]"));
+  if (constexpr std::string_view kGlobal = "global::"; text.starts_with(kGlobal)) {
+    text.remove_prefix(kGlobal.size());
+  }
   std::string name;
   for (size_t i = 0; i < text.size(); ++i) {
     if (text.substr(i, 2) == "::") {
