@@ -29,12 +29,15 @@ TEST(AssetLoader, GetsWhatShipsAndWhatDoesNot) {
 }
 
 TEST(AssetLoader, AnswersWithNoneWhatCanNeverBeHad) {
-  TestGame game({{"bundles/late/a.txt", "x"}}, R"({"onlyOnServer": ["late/"]})");
+  TestGame game({{"bundles/late/a.txt", "x"}, {"bundles/late/b.txt", "x"}},
+                R"({"onlyOnServer": ["late/"]})");
   ASSERT_TRUE(game.Start());
   EXPECT_EQ(game.LoadText("no/such.txt"), std::nullopt);
   EXPECT_EQ(game.LoadText("no/such.txt"), std::nullopt);
-  std::filesystem::remove(game.ServerFiles() / "resource/1/late/a.txt");
+  std::filesystem::remove_all(game.ServerFiles() / "resource/1/late");
   EXPECT_EQ(game.LoadText("late/a.txt"), std::nullopt);
+  AssetBundleManager::s_IsEnableHttpsocket2Rewww = false;
+  EXPECT_EQ(game.LoadText("late/b.txt"), std::nullopt);
 }
 
 }  // namespace

@@ -10,6 +10,7 @@
 #include "assets/bundles/asset_bundle_manager.h"
 #include "assets/download/bg_download_file_mgr.h"
 #include "assets/download/bg_download_mgr.h"
+#include "assets/download/web_req_code.h"
 #include "assets/download/web_request_track.h"
 #include "core/logging/log_help_base.h"
 #include "engine/base/log.h"
@@ -31,6 +32,15 @@ constexpr int kCanceledByDownloader = -121;
 std::string InVersion(const std::string& base, const AssetBundleManager::List& remote,
                       const std::string& name) {
   return scenix::Replace(base, "$file_ver", remote ? remote->GetVer(name) : "current");
+}
+
+// The HTTP status that the downloader's error text ends with; 0 for other errors, and for 416,
+// which only speaks of the part that was stored.
+int32_t StatusOf(int code, const std::string& description) {
+  if (code != static_cast<int>(WEB_REQ_CODE::HttpError)) return 0;
+  const int32_t status =
+      scenix::ParseInt32(description.substr(description.rfind(':') + 1)).value_or(0);
+  return status == 416 ? 0 : status;
 }
 
 size_t HostCount() {
@@ -287,6 +297,8 @@ void AssetBundleManager::OnErrorEventHandler(const std::string& abname, const st
   if (errcode == kCanceledByDownloader) return;
   const Record record = GetLoadState(abname);
   if (!record || record->m_ReferencedCount < 1 || record->IsResValid()) return;
+  // With the switch on, the next try goes another way, and its answer counts.
+  if (!s_IsEnableHttpsocket2Rewww) NoteRefusal(*record, StatusOf(errcode, errorDes));
   ReWWW(record, url + scenix::ToText(errcode) + errorDes, "");
 }
 

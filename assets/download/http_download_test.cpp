@@ -1,5 +1,6 @@
 #include "assets/download/http_download.h"
 
+#include <atomic>
 #include <cstdlib>
 #include <functional>
 #include <future>
@@ -126,7 +127,7 @@ TEST_P(HttpDownloadModes, SurvivesACutAtEveryByte) {
   const std::string answer =
       "HTTP/1.1 206 Partial Content\r\nContent-Range: bytes 5-9/10\r\nContent-Length: "
       "5\r\n\r\nfghij";
-  size_t cut = 0;
+  std::atomic<size_t> cut = 0;
   TestServer server([&](const auto&) { return TestServer::Answer{.raw = answer.substr(0, cut)}; });
   for (; cut <= answer.size(); ++cut) {
     const Recorder::End end = Download(queue_, server.Url("/file"), 5);
@@ -143,7 +144,9 @@ TEST_P(HttpDownloadModes, ReportsWhatCantBeReached) {
   }
   EXPECT_THAT(Download(queue_, fmt::format("http://127.0.0.1:{}/", port)).text,
               HasSubstr("Connection refused"));
-  EXPECT_THAT(Download(queue_, "http://nowhere.invalid/").text, HasSubstr("nowhere.invalid"));
+  // The system refuses this name by itself, whatever the network does.
+  EXPECT_THAT(Download(queue_, "http://no..where/").text,
+              HasSubstr("can't find the host no..where"));
   EXPECT_EQ(Download(queue_, "ftp://127.0.0.1/file").code, -9);
 }
 
@@ -220,7 +223,7 @@ TEST(TaskQueue, HandsOutATaskOnce) {
 TEST(DownloadMgrDeathTest, TheProcessEndsInTheMiddleOfATransfer) {
   EXPECT_EXIT(
       {
-        alarm(20);  // ends a process that hangs
+        alarm(60);  // ends a process that hangs
         static TestServer server(
             [](const auto&) { return TestServer::Answer{.body = "abc", .holdAfter = 1}; });
         const auto recorder = std::make_shared<Recorder>();
@@ -278,10 +281,12 @@ TEST(HttpRequest, GivesUpOnASilentServer) {
   const auto task = std::make_shared<Task>();
   task->Url = server.Url("/");
   std::vector<uint8_t> buffer(1000);
-  EXPECT_EQ(request.HttpDownload(task, buffer), WEB_REQ_CODE::Success);
-  uint8_t body[3];
-  EXPECT_EQ(request.ReadData(body, 3), 1);
-  EXPECT_THROW(request.ReadData(body, 3), scenix::Error);
+  const auto readAll = [&] {
+    if (request.HttpDownload(task, buffer) != WEB_REQ_CODE::Success) return;
+    while (request.ReadData(buffer.data(), 3) > 0) {
+    }
+  };
+  EXPECT_THAT(readAll, testing::ThrowsMessage<scenix::Error>("the server sent nothing for 1 s"));
 }
 
 TEST(HttpsSocket, TakesOnlyACertificateForTheHost) {

@@ -37,8 +37,7 @@ void HttpRequestA::AsyncHttpDownload(std::shared_ptr<Task> task) {
     m_head = HttpUtil::BuildHeaders(uri, m_task, HttpHeaders.Cookies);
     m_webRequest = MakeTransport(uri, m_poller, false);
     m_webRequest->SetTimeout(Timeout);
-    if (m_webRequest->Connect(uri, [this](const auto&) { OnConnected(); })) return;
-    OnError(WEB_REQ_CODE::ConnectFailure, kStart);
+    m_webRequest->Connect(uri, [this](const auto&) { OnConnected(); });
   } catch (const std::exception& error) {
     OnError(static_cast<int>(WEB_REQ_CODE::Exception), error.what(), kStart);
   }

@@ -32,9 +32,13 @@ int WebRequest::RecvData(uint8_t* buffer, int size) {
   throw scenix::Error(fmt::format("the server sent nothing for {} s", m_nTimeout));
 }
 
-bool WebRequest::Connect(const Uri& uri, AsyncCallback callback) {
+// Nothing is tried inside the call: what fails at once is told like what fails later.
+void WebRequest::Connect(const Uri& uri, AsyncCallback callback) {
   m_asyncObject.Uri = uri;
-  return Begin([this] { return ConnectStep(m_asyncObject.Uri); }, std::move(callback));
+  m_asyncObject.Callback = std::move(callback);
+  m_poller.When({}, m_nTimeout, [this](bool inTime) {
+    Continue([this] { return ConnectStep(m_asyncObject.Uri); }, inTime);
+  });
 }
 
 bool WebRequest::SendData(const uint8_t* data, int size, AsyncCallback callback) {

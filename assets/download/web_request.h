@@ -35,7 +35,7 @@ class WebRequest {
   int SendData(const uint8_t* data, int size);
   int RecvData(uint8_t* buffer, int size);  // 0 at the end of the stream
 
-  bool Connect(const Uri& uri, AsyncCallback callback);
+  void Connect(const Uri& uri, AsyncCallback callback);
   bool SendData(const uint8_t* data, int size, AsyncCallback callback);
   bool RecvData(uint8_t* buffer, int size, AsyncCallback callback);
 
