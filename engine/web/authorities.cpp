@@ -4,6 +4,7 @@
 
 #include <openssl/pem.h>
 #include <openssl/ssl.h>
+#include <openssl/x509v3.h>
 
 #include "engine/base/error.h"
 
@@ -29,6 +30,7 @@ void Authorities::Trust(std::string_view certificate) {
   const std::unique_ptr<X509, decltype(&X509_free)> authority(
       PEM_read_bio_X509(text.get(), nullptr, nullptr, nullptr), &X509_free);
   if (!authority) throw Error("can't trust an authority: its text holds no certificate");
+  X509_check_purpose(authority.get(), -1, 0);  // else several connections at once work it out
   X509_STORE_add_cert(GetStore(), authority.get());
 }
 
