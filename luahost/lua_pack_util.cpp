@@ -3,6 +3,9 @@
 #include <concepts>
 #include <vector>
 
+#include <locale.h>
+#include <wctype.h>
+
 #include "engine/base/file.h"
 #include "engine/base/log.h"
 #include "engine/base/text.h"
@@ -19,11 +22,10 @@ void Put(scenix::Bytes& writer, T value) {
   for (size_t i = 0; i < sizeof(T); ++i) writer.push_back(static_cast<uint8_t>(value >> 8 * i));
 }
 
-// As the rule of stored names has it, beyond ASCII only the letters that occur in them.
+// Of every alphabet: packs also come from tools that know them all.
 char16_t Lower(char16_t unit) {
-  const bool isUpper =
-      (unit >= 'A' && unit <= 'Z') || (unit >= 0xC0 && unit <= 0xDE && unit != 0xD7);
-  return isUpper ? static_cast<char16_t>(unit + 32) : unit;
+  static const locale_t unicode = newlocale(LC_CTYPE_MASK, "C.UTF-8", locale_t());
+  return static_cast<char16_t>(unicode == locale_t() ? towlower(unit) : towlower_l(unit, unicode));
 }
 
 }  // namespace

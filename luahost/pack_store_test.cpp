@@ -28,6 +28,12 @@ class Packs : public testing::TestWithParam<bool> {
 };
 INSTANTIATE_TEST_SUITE_P(RawAndCompressed, Packs, testing::Bool());
 
+TEST(LuaPackUtil, HashesNamesAsOtherToolsDo) {
+  EXPECT_EQ(LuaPackUtil::Fnv1a64("abc"), 0xe71fa2190541574b);
+  EXPECT_EQ(LuaPackUtil::Fnv1a64("ABC"), 0xe71fa2190541574b);
+  EXPECT_EQ(LuaPackUtil::Fnv1a64("UI\\Ж"), LuaPackUtil::Fnv1a64("ui/ж"));
+}
+
 Bytes Script(const std::string& text) {
   return {text.begin(), text.end()};
 }

@@ -111,7 +111,9 @@ Routine LuaManager::LoadScripts() {
 }
 
 Routine LuaManager::LoadScriptBundle() {
-  const auto take = [this](const scenix::Value& assets) { TakeScriptBundle(assets); };
+  const auto take = [self = scenix::Ref<LuaManager>(this)](const scenix::Value& assets) {
+    if (self) self->TakeScriptBundle(assets);
+  };
   AssetLoader::LoadAssetBundleLoadAllAssetsAsync(LuaScriptAssetBundleNameWithSeason(), take);
   while (m_ScriptTextBytes.empty()) {
     const double spent = scenix::Time::SinceStartup() - decryptorStartTime;

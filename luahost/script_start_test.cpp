@@ -65,6 +65,9 @@ class ScriptStart : public testing::Test {
                  {"bundles/luascript/bundle.json", "{}"},
                  {"bundles/luascript/init.lua", kInit},
                  {"bundles/luascript/state.lua", "return {frames = 0, back = ''}"},
+                 {"bundles/luascript/init_luaBytes.lua", kInit},
+                 {"bundles/luascript/state_luaBytes.lua", "return {frames = 0, is32Bit = true}"},
+                 {"bundles/luascript/plain.lua", "return 'source'"},
                  {"resources/tools/first.lua.txt", "return 'a resource'"}}};
 };
 
@@ -139,6 +142,27 @@ TEST_F(ScriptStart, AllCanComeFromARealServerOverTls) {
                         std::filesystem::copy_options::recursive);
   Start(far, "return isOpen == true");
   scenix::Device::SetProfile({});
+}
+
+// Their byte code is another one, so the scripts of the bundle that have none of their own are left
+// out, and those that come later are taken as source.
+TEST_F(ScriptStart, A32BitProcessTakesScriptsMadeForIt) {
+  LuaEnvironment::LuaEnv()->Run(
+      "hotfix(CS.Druv.Script.LuaManager, 'IsSystem32', function() return true end)");
+  scenix::Preferences::SetInt("sw_lua_to_binary", 1);
+  Start();
+  EXPECT_TRUE(Eval("return state.is32Bit and not pcall(require, 'plain')"));
+
+  const auto script = [](std::string_view text) { return scenix::Bytes(text.begin(), text.end()); };
+  const auto later = scenix::Create<Common::ResKey>();
+  later->SetName("exec_later");
+  later->keys = {{"both", script("return 'source'")},
+                 {"both_luaBytes", script("return '32-bit'")},
+                 {"alone", script("return 'source'")}};
+  LuaManager::Instance->AddRKLoader(later);
+  EXPECT_TRUE(Eval("return require 'both' == '32-bit' and require 'alone' == 'source'"));
+  EXPECT_TRUE(Eval("package.loaded.both = nil; return not pcall(require, 'both')"))
+      << "each is handed out once";
 }
 
 TEST_F(ScriptStart, ObjectsHaveScriptsOfTheirOwn) {

@@ -136,10 +136,10 @@ scenix::Value Converted(const scenix::Value& number, const TypeInfo& type) {
   }
 }
 
-// The caller's list; null for none, which is also how an empty table of a script arrives.
+// The caller's list; null for none.
 std::shared_ptr<ValueList> ListIn(const scenix::Value& args) {
-  const scenix::ValueMap* map = args.AsMap();
-  if (map != nullptr && map->Empty()) return nullptr;
+  const scenix::ValueMap* map = args.AsMap();  // which is how an empty table of a script arrives
+  if (map != nullptr && map->Empty()) return std::make_shared<ValueList>();
   return scenix::FromValue<std::shared_ptr<ValueList>>(args);
 }
 

@@ -181,11 +181,6 @@ TEST_F(AotObjectContainerTest, AListOfArgumentsGetsTheNumbersThatTheMethodTook) 
   EXPECT_EQ(shop_->sold, 6);
   EXPECT_THAT(*args, ElementsAre(Value(3), Value(2.5f)));
 
-  C::Register("count", ToValue(ArrayFunc([](const std::shared_ptr<scenix::ValueList>& list) {
-                return Value(static_cast<int32_t>(list->size()));
-              })),
-              false);
-  EXPECT_EQ(C::InvokeWithReturnParams("count", {}, args), Value(2));
   EXPECT_THAT(log_.Take(), IsEmpty());
 }
 
@@ -193,11 +188,17 @@ TEST_F(AotObjectContainerTest, ScriptsCallAndAreCalled) {
   scenix::LuaEnv lua;
   log_.Take();
   lua.GetGlobals().Set("shop", shop_);
+  C::Register("count", ToValue(ArrayFunc([](const std::shared_ptr<scenix::ValueList>& list) {
+                return Value(static_cast<int32_t>(list->size()));
+              })),
+              false);
   lua.Run(R"(
     local C = CS.Wexel.AotObjectContainer
     C.Invoke("Sell", shop, 5)
     assert(C.InvokeWithReturn("Price", shop, 2) == 6)
     C.InvokeWithParams("Open", shop, {})
+    assert(C.InvokeWithReturnParams("count", nil, {}) == 0)
+    assert(C.InvokeWithReturnParams("count", nil, {7, 8}) == 2)
     C.GetDelegate("Sell", shop)(1)
     C.Register("double", function(n) return n * 2 end, false)
     C.Register("Greet2", C.GetObject("Greet"), false)

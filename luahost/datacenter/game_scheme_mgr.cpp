@@ -50,8 +50,9 @@ std::shared_ptr<GameSchemeMgr::DataCenter> CreateDataCenter() {
 int Export(lua_State* L, std::shared_ptr<GameSchemeMgr::DataCenter> GameSchemeMgr::*which,
            const char* failure) {
   bool isDone = false;
-  if (lua_istable(L, -1)) {
-    const auto file = static_cast<int32_t>(lua_tointeger(L, -2));
+  const int arguments = lua_gettop(L);
+  if (arguments > 0 && lua_istable(L, -1)) {
+    const auto file = arguments > 1 ? static_cast<int32_t>(lua_tointeger(L, -2)) : 0;
     const auto center = GameSchemeMgr::Instance ? (*GameSchemeMgr::Instance).*which : nullptr;
     LuaInstance stack(L);
     isDone = center != nullptr && center->ExportDataToLua(stack, -1, file);
