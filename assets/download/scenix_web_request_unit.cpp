@@ -2,7 +2,6 @@
 
 #include <algorithm>
 #include <filesystem>
-#include <regex>
 #include <string_view>
 
 #include "assets/bundles/asset_bundle_manager.h"
@@ -34,9 +33,16 @@ float Now() {
 
 // "art/hero" of "art/hero_<32 letters and digits>".
 std::string BundlePathOf(const std::string& url) {
-  static const std::regex reg("([0-9a-zA-Z_/]*?)(?=(_[0-9a-zA-Z]{32}))");
-  std::smatch match;
-  return std::regex_search(url, match, reg) ? match[1].str() : std::string();
+  constexpr std::string_view kLetters =
+      "0123456789abcdefghijklmnopqrstuvwxyzABCDEFGHIJKLMNOPQRSTUVWXYZ_/";
+  constexpr size_t kHash = 32;
+  for (size_t end = url.find('_'); end != std::string::npos; end = url.find('_', end + 1)) {
+    const size_t hashEnd = url.find_first_not_of(kLetters.substr(0, 62), end + 1);
+    if (std::min(hashEnd, url.size()) < end + 1 + kHash) continue;
+    const size_t start = url.find_last_not_of(kLetters, end) + 1;  // 0 when there is none
+    return url.substr(start, end - start);
+  }
+  return {};
 }
 
 }  // namespace
