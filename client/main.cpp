@@ -2,8 +2,9 @@
 #include <cstdint>
 #include <cstdio>
 #include <exception>
+#include <filesystem>
 #include <string>
-#include <string_view>
+#include <utility>
 
 #include "client/options.h"
 #include "core/logging/log_debug.h"
@@ -14,18 +15,41 @@
 #include "engine/frame/frame_loop.h"
 #include "engine/scene/scenes.h"
 
+namespace {
+
+using scenix::Device;
+using scenix::Error;
+
+// What these two throw names the file.
+
+void UseProfile(const std::filesystem::path& file) {
+  scenix::DeviceProfile profile = scenix::DeviceProfile::Load(file);
+  try {
+    Device::SetProfile(std::move(profile));
+  } catch (const Error& error) {
+    throw Error("can't use device profile " + file.string() + ": " + error.what());
+  }
+}
+
+void OpenResources() {
+  const std::string file = Device::StreamingAssetsPath() + "/resources";
+  try {
+    scenix::Resources::Open(scenix::ByteSource::Open(file));
+  } catch (const Error& error) {
+    throw Error("can't open the package's " + file + ": " + error.what());
+  }
+}
+
+}  // namespace
+
 int main(int count, char** arguments) {
   try {
     const client::Options options = client::ReadOptions({arguments + 1, arguments + count});
-    if (!options.profile.empty()) {
-      scenix::Device::SetProfile(scenix::DeviceProfile::Load(options.profile));
-    }
-    scenix::Device::SetFolders(options.data, options.package);
-    scenix::Resources::Open(
-        scenix::ByteSource::Open(scenix::Device::StreamingAssetsPath() + "/resources"));
+    if (!options.profile.empty()) UseProfile(options.profile);
+    Device::SetFolders(options.data, options.package);
+    OpenResources();
     if (!scenix::Scenes::LoadAsync(0)) {
-      throw scenix::Error("the package " + options.package.string() +
-                          " has no scene to start with");
+      throw Error("the package " + options.package.string() + " has no scene to start with");
     }
     scenix::FrameLoop::Run(options.frames);
     scenix::FrameLoop::Reset();

@@ -1,4 +1,4 @@
-# Debian packages that the client calls; scripts/setup installs them.
+# Debian packages that the client calls; scripts/build installs them.
 
 find_package(PkgConfig REQUIRED)
 find_package(Threads REQUIRED)

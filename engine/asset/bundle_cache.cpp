@@ -89,8 +89,9 @@ std::optional<fs::path> BundleCache::Store(std::string_view name, std::string_vi
                                            const Bytes& content,
                                            const std::set<std::string>& inUse) try {
   std::lock_guard lock(mutex);
-  if (root.empty() || !MakeRoom(content.size(), inUse)) return std::nullopt;
+  if (root.empty()) return std::nullopt;
   fs::path file = FileOf(name, hash);
+  if (!MakeRoom(content.size(), inUse)) return std::nullopt;
   WriteFileAtomic(file, content);
   return file;
 } catch (const std::exception& error) {

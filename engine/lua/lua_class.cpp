@@ -151,6 +151,8 @@ int Text(lua_State* state) {
 }
 
 int Release(lua_State* state) {
+  // A script can get at this function and call it with anything.
+  if (ScriptObject::At(state, 1) == nullptr) return 0;
   auto* object = static_cast<ScriptObject*>(lua_touserdata(state, 1));
   LuaCore::Current().Release(std::move(object->shared));
   return 0;

@@ -1,5 +1,6 @@
 #include "engine/object/json.h"
 
+#include <algorithm>
 #include <cmath>
 #include <cstdint>
 #include <nlohmann/json.hpp>
@@ -7,10 +8,15 @@
 #include <vector>
 
 #include <fmt/core.h>
+#include <simdjson.h>
+
+#include "engine/base/text.h"
 
 namespace scenix {
 
 namespace {
+
+constexpr size_t kDeepest = 512;  // lists and maps inside of each other
 
 // Builds Values straight from the reader's events, so that keys keep their order.
 class Builder {
@@ -58,7 +64,7 @@ class Builder {
     return true;
   }
   bool Open(Value container) {
-    if (open_.size() == 512) return reason = "nested deeper than 512 levels", false;
+    if (open_.size() == kDeepest) return reason = "nested deeper than 512 levels", false;
     Add(container);
     open_.push_back(std::move(container));
     keys_.emplace_back();
@@ -74,7 +80,23 @@ class Builder {
   std::vector<std::string> keys_;
 };
 
+// The text with a mark in place of whatever no reader of UTF-8 takes, such as half a character.
+std::string Mended(std::string_view text) {
+  std::u16string units = ToUtf16(text);
+  for (size_t i = 0; i < units.size(); ++i) {
+    const bool isHalf = units[i] >= 0xD800 && units[i] < 0xE000;
+    const bool isPair = units[i] < 0xDC00 && i + 1 < units.size() && units[i + 1] >= 0xDC00 &&
+                        units[i + 1] < 0xE000;
+    if (isHalf && isPair)
+      ++i;
+    else if (isHalf)
+      units[i] = 0xFFFD;
+  }
+  return FromUtf16(units);
+}
+
 void WriteText(std::string& out, std::string_view text) {
+  if (!simdjson::validate_utf8(text)) return WriteText(out, Mended(text));
   out += '"';
   for (const char c : text) {
     switch (c) {
@@ -159,8 +181,13 @@ class Writer {
 
   template <class Items, class WriteItem>
   void WriteItems(char open, const Items& items, char close, WriteItem write) {
+    // Lists and maps are shared, so one can hold itself.
+    if (open_.size() == kDeepest || std::ranges::find(open_, &items) != open_.end()) {
+      out += "null";
+      return;
+    }
     out += open;
-    ++depth_;
+    open_.push_back(&items);
     bool first = true;
     for (const auto& item : items) {
       if (!first) out += ',';
@@ -168,17 +195,17 @@ class Writer {
       NewLine();
       write(item);
     }
-    --depth_;
+    open_.pop_back();
     if (!first) NewLine();
     out += close;
   }
 
   void NewLine() {
-    if (indented_) out.append(1, '\n').append(2 * depth_, ' ');
+    if (indented_) out.append(1, '\n').append(2 * open_.size(), ' ');
   }
 
   bool indented_;
-  size_t depth_ = 0;
+  std::vector<const void*> open_;  // the lists and maps around what is written
 };
 
 std::optional<Value> Parse(std::string_view text, std::string& reason) {

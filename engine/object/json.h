@@ -17,8 +17,8 @@ std::optional<Value> TryParseJson(std::string_view text);
 
 enum class JsonStyle { Compact, Indented };  // Indented: two spaces a level
 
-// Writes a value as JSON. Numbers that JSON doesn't know (infinity, not a number) become null,
-// bytes become a list of numbers, objects and callbacks their text.
+// Writes a value as JSON. What JSON can't say becomes null: infinity, not a number, a list inside
+// itself. Bytes become a list of numbers, objects and callbacks their text.
 std::string WriteJson(const Value& value, JsonStyle style = JsonStyle::Compact);
 
 }  // namespace scenix

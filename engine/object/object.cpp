@@ -82,10 +82,11 @@ void ObjectTable::Free(Object* object) {
   if (!std::exchange(object->freeing_, true)) ended.push_back(object);
 }
 
+// In rounds, as the end of what an object held may mark others.
 void ObjectTable::EndFrame() {
-  for (size_t i = 0; i < marked.size(); ++i) End(marked[i]);
-  marked.clear();
-  while (!ended.empty()) {
+  while (!marked.empty() || !ended.empty()) {
+    for (size_t i = 0; i < marked.size(); ++i) End(marked[i]);
+    marked.clear();
     for (Object* object : std::exchange(ended, {})) {
       object->freeing_ = false;
       if (object->keeps_ == 0) delete object;

@@ -74,7 +74,8 @@ void BundleDownload::Keep() {
   const auto file = std::make_shared<std::optional<std::filesystem::path>>();
   Background::Run(
       [self, body, file, inUse = NamesInUse()] {
-        *file = BundleCache::Store(self->options_.name, self->options_.hash, *body, inUse);
+        const auto& [web, name, hash, crc] = self->options_;
+        if (!name.empty()) *file = BundleCache::Store(name, hash, *body, inUse);
       },
       [self, body, file] {
         self->creation_ =

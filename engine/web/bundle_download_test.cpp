@@ -76,10 +76,12 @@ TEST_F(BundleDownloadTest, KeepsNothingThatIsNotTheBundle) {
   EXPECT_FALSE(std::filesystem::exists(kept_));
 }
 
-TEST_F(BundleDownloadTest, WorksWithoutACache) {
+TEST_F(BundleDownloadTest, WorksWithoutANameAndWithoutACache) {
+  EXPECT_TRUE(Get("/shop", packed_.checksum, "")->GetBundle());
   BundleCache::Close();
   EXPECT_TRUE(Get("/shop", packed_.checksum)->GetBundle());
-  EXPECT_FALSE(std::filesystem::exists(kept_));
+  EXPECT_FALSE(std::filesystem::exists(folder_ / "Caching"));
+  EXPECT_THAT(log_.Take(), testing::ElementsAre());
 }
 
 TEST_F(BundleDownloadTest, TheCacheGivesUpWhatWasUsedLongestAgo) {
