@@ -260,7 +260,7 @@ int CallCallback(lua_State* state, PlainResult& plain) {
 // The shared list or map at index 1.
 std::pair<void*, const TypeInfo&> ContainerAt(lua_State* state) {
   const ScriptObject* object = ScriptObject::At(state, 1);
-  if (object == nullptr || object->type->GetContainer() == nullptr) {
+  if (object == nullptr || object->IsAbsent() || object->type->GetContainer() == nullptr) {
     throw Error("expected a list or map");
   }
   return {object->shared.get(), *object->type->GetContainer()};
