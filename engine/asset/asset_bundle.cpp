@@ -36,7 +36,11 @@ Ref<AssetBundle> FindLoaded(const std::string& name) {
 
 template <class Request>
 std::shared_ptr<Request> InBackground(std::shared_ptr<Request> request) {
-  Background::Run([request] { request->Read(); }, [request] { request->Finish(); });
+  const std::weak_ptr<Request> wanted = request;
+  Background::Run([request] { request->Read(); },
+                  [wanted] {
+                    if (const auto present = wanted.lock()) present->Finish();
+                  });
   return request;
 }
 

@@ -33,7 +33,8 @@ class BundleAssetRequest : public AsyncOperation {
 };
 
 // A loaded container of assets and scenes. Main thread; the reading is done by workers, and no
-// request is ever done inside the call that starts it.
+// request is ever done inside the call that starts it. One that nobody holds any more brings
+// nothing.
 //
 // An asset is made once and is then the same at every load. In stored texts a reference is the name
 // of an asset in the same bundle, or the name of another bundle, which means its first asset, or

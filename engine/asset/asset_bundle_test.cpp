@@ -94,6 +94,17 @@ TEST_F(AssetBundleTest, LoadsInTheBackgroundInTheOrderOfPacking) {
   EXPECT_THAT(log_.Take(), ElementsAre());
 }
 
+TEST_F(AssetBundleTest, BringsNothingForARequestThatNobodyHolds) {
+  const Bytes packed = PackBundle("scripts", kScripts).bytes;
+  AssetBundle::LoadFromMemoryAsync(packed);
+  for (int i = 0; i < 5; ++i) {
+    const auto held = AssetBundle::LoadFromMemoryAsync(packed);
+    Await(held);
+    EXPECT_THAT(AssetBundle::AllLoaded(), ElementsAre(held->GetBundle()));
+    held->GetBundle()->Unload(true);
+  }
+}
+
 TEST_F(AssetBundleTest, BeginsAnywhereInAFileAndIgnoresWhatFollows) {
   const PackedBundle packed = PackBundle("scripts", kScripts);
   Bytes shipped(packed.bytes.size() + 2 * 103, 0xAA);

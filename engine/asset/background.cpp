@@ -10,6 +10,7 @@
 #include <vector>
 
 #include "engine/frame/frame_loop.h"
+#include "engine/object/register.h"
 
 namespace scenix {
 
@@ -64,6 +65,7 @@ class Workers {
       const int resets = resets_;
       lock.unlock();
       load.read();
+      load.read = nullptr;
       lock.lock();
       if (resets == resets_) ready_.push_back(std::move(load.finish));
     }
@@ -98,6 +100,10 @@ class Workers {
   int resets_ = 0;
   std::vector<std::jthread> threads_;
 };
+
+const bool kPriorities =
+    RegisterEnum<LoadingPriority, LoadingPriority::Low, LoadingPriority::BelowNormal,
+                 LoadingPriority::Normal, LoadingPriority::High>();
 
 }  // namespace
 
