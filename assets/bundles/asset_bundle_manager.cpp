@@ -12,7 +12,9 @@ namespace Druv::Base {
 void AssetBundleManager::Awake() {
   // Published for scripts; it only tells whether what an asset stands on is still there.
   CheckCallback = [](const std::string& name, const scenix::Value&) {
-    for (const std::string& dependency : m_Dependencies[name]) {
+    const auto known = m_Dependencies.find(name);
+    if (known == m_Dependencies.end()) return;
+    for (const std::string& dependency : known->second) {
       if (const Record record = GetLoadState(dependency)) record->IsResValid();
     }
   };
@@ -37,6 +39,7 @@ void AssetBundleManager::OnDestroy() {
   OnDestroyAction.Clear();
   SaveLists();
   scenix::AssetBundle::UnloadAll(true);
+  scenix::Resources::ReleaseUnused();
   ResetState();
 }
 
@@ -83,7 +86,17 @@ const bool kJsonModule =
 const auto kManager = scenix::Register<M, scenix::Component>()
                           .Method<&M::LoadAssetAsync>(false, int32_t{LoadConfig::SINGLE})
                           .Method<&M::LoadAssetBundleLoadAllAssetsAsync>()
+                          .Method<&M::LoadLevelAsync>()
                           .Method<&M::LoadAssetBundle>()
+                          .Method<&M::LoadAssetBundleInternal>(false, std::string())
+                          .Method<&M::LoadDependencies>()
+                          .Method<&M::LoadFromMemoryAsync>()
+                          .Method<&M::LoadFromFileAsync>()
+                          .Method<&M::LoadBackground>()
+                          .Method<&M::makeWWW>()
+                          .Method<&M::makeWWWPure>()
+                          .Method<&M::GetAssetBundleRequest>()
+                          .Method<&M::GetAssetBundle>()
                           .Method<&M::RemapVariantName>()
                           .Method<&M::AddLoadedAssetBundle>()
                           .Method<&M::SimulateLoadBundle>()
@@ -92,14 +105,31 @@ const auto kManager = scenix::Register<M, scenix::Component>()
                           .Method<&M::CheckLoadDependencies>()
                           .Method<&M::GetLoadState>()
                           .Method<&M::GetLoadedAssetBundle>()
+                          .Method<&M::TriggerCheckLoaded>()
                           .Method<&M::IsIdle>()
                           .Property<&M::Count>()
-                          .Method<&M::UnloadAssetBundle>()
-                          .Method<&M::UnloadAllUnusedBundle>()
-                          .Method<&M::TrimBundleToUnLoad>()
-                          .Method<&M::GetToUnLoadAbCount>()
-                          .Method<&M::IsLowMem>()
-                          .Method<&M::GetAvailMemory>();
+                          .Field<&M::loadAbType>()
+                          .Field<&M::m_workparam>()
+                          .Field<&M::m_abBaseOffset>()
+                          .Field<&M::m_abNameMod>()
+                          .Field<&M::ENABLE_ASSETBUNDLE_CRC>()
+                          .Field<&M::ENABLE_WX_ASSETBUNDLE>()
+                          .Constant<&M::CONST_MAX_TIME_OUT>();
+
+const auto kUnloading = scenix::Extend<M>()
+                            .Method<&M::UnloadAssetBundle>()
+                            .Method<&M::UnloadAssetBundleInternal>()
+                            .Method<&M::UnloadDependencies>()
+                            .Method<&M::UnloadAllUnusedBundle>()
+                            .Method<&M::UnloadOneBundle>()
+                            .Method<&M::UnloadMainBundle>()
+                            .Method<&M::AddNextUnloadOp>()
+                            .Method<&M::TriggerUnLoaded>()
+                            .Method<&M::TrimBundleToUnLoad>()
+                            .Method<&M::ClearMGRCollection>()
+                            .Method<&M::GetToUnLoadAbCount>()
+                            .Method<&M::IsLowMem>()
+                            .Method<&M::GetAvailMemory>();
 
 const auto kSources = scenix::Extend<M>()
                           .Method<&M::GetHashCheck>()
@@ -110,6 +140,7 @@ const auto kSources = scenix::Extend<M>()
                           .Method<&M::IsNewCaching>()
                           .Method<&M::GetDiffList>()
                           .Method<&M::GetResSize>()
+                          .Method<&M::SetEncryptSets>()
                           .Method<&M::IsEncryptType>()
                           .Method<&M::GetEncryPath>()
                           .Method<&M::GetEncryAssetBundleName>()
@@ -133,6 +164,7 @@ const auto kSources = scenix::Extend<M>()
 
 const auto kFiles = scenix::Extend<M>()
                         .Method<&M::SaveFile>()
+                        .Method<&M::CheckSaveFile>()
                         .Method<&M::ReadLocalFile>()
                         .Method<&M::CheckDir>()
                         .Method<&M::UpdateFileTxt>()
@@ -215,6 +247,7 @@ const auto kEvents =
                                       int32_t)>(&M::TrackEvent)>(
             std::shared_ptr<scenix::ValueMap>(), int32_t{1})
         .Method<&M::ToJson>(int32_t{1})
+        .MethodNamed<&M::ToObj<scenix::Value>>("ToObj")
         .Method<&M::SetUserUniformProperty>()
         .Method<&M::AddEventLogEgnoreFilter>()
         .Method<&M::GetTimeStamp>()
@@ -226,21 +259,24 @@ const auto kEvents =
         .Field<&M::CheckCallback>()
         .Field<&M::on_event>();
 
-const auto kThresholds = scenix::Extend<M>()
-                             .Field<&M::isOpenCheckRemoveBundle>()
-                             .Field<&M::MAJOR_UNLOAD_TYPE>()
-                             .Field<&M::MEM_UNLOAD_SIZE>()
-                             .Field<&M::MEM_UNLOAD_COUNT>()
-                             .Field<&M::DEFAULT_UNLOAD_PERCENT>()
-                             .Field<&M::TRIM_UNLOAD_COUNT_MIN>()
-                             .Field<&M::TRIM_UNLOAD_COUNT>()
-                             .Field<&M::UPDATE_NUM>()
-                             .Field<&M::CHECK_FAKE_AB_SEC>()
-                             .Field<&M::isFramimgProcessingAvailable>()
-                             .Field<&M::perFrameTime>()
-                             .Field<&M::frameWaitMax>()
-                             .Field<&M::frameWaitCount>()
-                             .Method<&M::IsFrameFlowContinue>();
+const auto kThresholds =
+    scenix::Extend<M>()
+        .Field<&M::isOpenCheckRemoveBundle>()
+        .Field<&M::MAJOR_UNLOAD_TYPE>()
+        .Field<&M::MEM_UNLOAD_SIZE>()
+        .Field<&M::MEM_UNLOAD_COUNT>()
+        .Field<&M::DEFAULT_UNLOAD_PERCENT>()
+        .Field<&M::TRIM_UNLOAD_COUNT_MIN>()
+        .Field<&M::TRIM_UNLOAD_COUNT>()
+        .Field<&M::UPDATE_NUM>()
+        .Field<&M::CHECK_FAKE_AB_SEC>()
+        .Constant<&M::DELAY_RECALL_TIME>()
+        .Field<&M::isFramimgProcessingAvailable>()
+        .Field<&M::isFramimgProcessingAvailable>("IsFramimgProcessingAvailable")
+        .Field<&M::perFrameTime>()
+        .Field<&M::frameWaitMax>()
+        .Field<&M::frameWaitCount>()
+        .Method<&M::IsFrameFlowContinue>();
 
 }  // namespace
 

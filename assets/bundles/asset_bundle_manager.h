@@ -23,7 +23,9 @@
 #include "engine/asset/bundle_manifest.h"
 #include "engine/base/event.h"
 #include "engine/frame/routine.h"
+#include "engine/object/json.h"
 #include "engine/object/value.h"
+#include "engine/object/value_cast.h"
 #include "engine/scene/component.h"
 #include "engine/web/bundle_download.h"
 
@@ -60,7 +62,7 @@ class AssetBundleManager : public scenix::Component, public IStaticCleanup {
   // `assetName` is not looked at.
   static void LoadAssetAsync(const std::string& name, const std::string& assetName,
                              const scenix::Class* type, const LoadConfig::Callback& callback,
-                             bool isManifest, int32_t loadType);
+                             bool isManifest = false, int32_t loadType = LoadConfig::SINGLE);
   static void LoadAssetBundleLoadAllAssetsAsync(const std::string& name,
                                                 const LoadConfig::Callback& callback);
   static std::shared_ptr<AssetBundleLoadOperation> LoadLevelAsync(const std::string& name,
@@ -71,16 +73,23 @@ class AssetBundleManager : public scenix::Component, public IStaticCleanup {
   static bool LoadAssetBundleInternal(const std::string& name, bool isManifest,
                                       const std::string& parentAbName);
   static bool LoadDependencies(const std::string& name);
-  static std::shared_ptr<scenix::BundleCreateRequest> LoadFromMemoryAsync(LoadedAssetBundle& record,
+  static std::shared_ptr<scenix::BundleCreateRequest> LoadFromMemoryAsync(const Record& record,
                                                                           scenix::Bytes bytes,
                                                                           uint32_t crc);
-  static std::shared_ptr<scenix::BundleCreateRequest> LoadFromFileAsync(LoadedAssetBundle& record,
+  static std::shared_ptr<scenix::BundleCreateRequest> LoadFromFileAsync(const Record& record,
                                                                         const std::string& path,
                                                                         uint32_t crc,
                                                                         uint64_t offset);
   static uint32_t LoadBackground(const Record& record, bool forceRemote);
   static std::shared_ptr<scenix::WebRequest> makeWWW(const std::string& url, int32_t timeout);
   static std::shared_ptr<scenix::WebRequest> makeWWWPure(const std::string& url, int32_t timeout);
+  // A bundle straight from an address. `crc` counts only with ENABLE_ASSETBUNDLE_CRC.
+  static std::shared_ptr<scenix::BundleDownload> GetAssetBundleRequest(const std::string& url,
+                                                                       bool& isWXAssetBundle,
+                                                                       uint32_t crc);
+  // What the finished request brought; null after a log line when that is no bundle.
+  static scenix::Ref<scenix::AssetBundle> GetAssetBundle(
+      const std::shared_ptr<scenix::BundleDownload>& request);
   // Takes over a bundle that somebody loaded himself.
   static void AddLoadedAssetBundle(const std::string& name, const std::string& hashText,
                                    scenix::Ref<scenix::AssetBundle> bundle);
@@ -92,6 +101,8 @@ class AssetBundleManager : public scenix::Component, public IStaticCleanup {
                                  const std::string& assetName = {});
   static Names CheckLoadDependencies(const std::string& name);
   static Record GetLoadState(const std::string& name);
+  // Has the bundle's requests looked at in the next callback stage.
+  static void TriggerCheckLoaded(const std::string& name);
   // The record once the bundle and all it depends on have one, with `checkAB` also their bundles.
   static Record GetLoadedAssetBundle(const std::string& name, std::string& error, bool checkAB);
   static bool IsIdle() { return m_BundleToLoading.empty(); }
@@ -165,6 +176,9 @@ class AssetBundleManager : public scenix::Component, public IStaticCleanup {
   // --- Saved lists and files. Any thread.
   static void SaveFile(const std::string& path, const scenix::Bytes& bytes,
                        const std::string& assetbundleName);
+  // Keeps a downloaded bundle for later starts.
+  static void CheckSaveFile(const std::string& path, const scenix::Bytes& bytes,
+                            const std::string& name);
   static std::optional<std::string> ReadLocalFile(const std::string& path);
   static void CheckDir(const std::string& path);
   static void UpdateFileTxt();
@@ -231,6 +245,11 @@ class AssetBundleManager : public scenix::Component, public IStaticCleanup {
                          int32_t jsonModule = 1);
   static void TrackEvent(const std::string& ev, scenix::ValueMap dic);
   static std::string ToJson(const scenix::Value& obj, int32_t jsonModule = 1);
+  // Throws Error for what is no JSON, or none of a T.
+  template <class T>
+  static T ToObj(const std::string& s) {
+    return scenix::FromValue<T>(scenix::ParseJson(s));
+  }
   static void SetUserUniformProperty(const std::string& key, const scenix::Value& value);
   static void ForgetUserUniformProperties();
   static void AddEventLogEgnoreFilter(const std::string& key);
@@ -336,19 +355,16 @@ class AssetBundleManager : public scenix::Component, public IStaticCleanup {
   void DumpState();
   static std::string DescribeHeldBundles();
   static bool IsAsListed(const std::string& name, const scenix::Bytes& content);
-  static void CheckSaveFile(const std::string& path, const scenix::Bytes& bytes,
-                            const std::string& name);
   static void RecallMissed(const Record& record);
 
   static void StartLoad(const Record& record, bool isManifest);
-  static void TriggerCheckLoaded(const std::string& name);
-  enum class Stage { Waiting, Over };
-  static Stage TryAnswer(const std::string& name);
+  enum class Stage { Waiting, Ready, Over };  // Over: nobody asks, or another event asks again
+  static Stage FindAnswer(const std::string& name, scenix::Value& asset);
   // Whoever waits for the bundle, or for one that depends on it, is answered with none at the next
   // callback stage. A later request tries anew.
   static void GiveUp(const std::string& name, const std::string& reason);
   static void AnswerGivenUp();
-  static void Answer(const std::string& name, const Record& record, const scenix::Value& asset);
+  static void Answer(const std::string& name, const scenix::Value& asset);
   static uint32_t RemoteEngineCrc(const std::string& name);
   static std::string RemoteHash(const std::string& name);
   static const std::unordered_set<std::string>& VariantNames();
@@ -408,7 +424,6 @@ class AssetBundleManager : public scenix::Component, public IStaticCleanup {
   static inline std::unordered_set<std::string> needCopyStreamingasset;
   static inline std::unordered_set<std::string> loadAbSynSet;
 
-  static inline std::unordered_map<const LoadedAssetBundle*, double> ExpireTimeDic;
   std::vector<Record> m_BundleToRemove;
   Names m_remoteList;
   int32_t m_checkIndex = 0;

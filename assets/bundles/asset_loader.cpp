@@ -1,6 +1,7 @@
 #include "assets/bundles/asset_loader.h"
 
 #include <cstdint>
+#include <exception>
 #include <optional>
 #include <utility>
 
@@ -8,6 +9,7 @@
 #include "assets/download/web_request_track.h"
 #include "core/logging/log_debug.h"
 #include "engine/base/log.h"
+#include "engine/frame/dispatcher.h"
 #include "engine/frame/time.h"
 #include "engine/object/json.h"
 #include "engine/object/register.h"
@@ -22,6 +24,7 @@ using scenix::Time;
 void AssetLoader::Awake() {
   isReady = false;
   ms_Instance = this;
+  scenix::Background::SetPriority(m_BackgroundLoadingPriority);
   StaticVariableCleanupManager::RegisterCleanupTarget(this);
 }
 
@@ -33,7 +36,11 @@ Routine AssetLoader::StartUp() {
   const float start = Time::Now();
   int32_t loops = 0;
   while (!isReady) {
-    co_await Initialize();
+    try {
+      co_await Initialize();
+    } catch (const std::exception& error) {
+      Log::Exception(error, this);  // and try again
+    }
     ++loops;
     isReady = static_cast<bool>(AssetBundleManager::m_AssetBundleManifest);
     if (isReady) break;
@@ -98,11 +105,11 @@ void AssetLoader::UnloadAssetBundle(const std::string& assetBundleName,
 }
 
 void AssetLoader::LoadAssetBundleWebRes(const std::string& url, const BundleCallback& cb) {
-  if (ms_Instance) ms_Instance->StartRoutine(LoadAssetBundleWebRequest(url, cb));
+  scenix::Dispatcher::StartRoutine(LoadAssetBundleWebRequest(url, cb));
 }
 
 void AssetLoader::LoadAssetBundleWebByte(const std::string& url, const BytesCallback& cb) {
-  if (ms_Instance) ms_Instance->StartRoutine(LoadByteWebRequest(url, cb));
+  scenix::Dispatcher::StartRoutine(LoadByteWebRequest(url, cb));
 }
 
 Routine AssetLoader::LoadAssetBundleWebRequest(std::string url, BundleCallback cb) {
@@ -112,14 +119,14 @@ Routine AssetLoader::LoadAssetBundleWebRequest(std::string url, BundleCallback c
     co_return;
   }
   for (int32_t attempt = 0;; ++attempt) {
-    const auto request = scenix::WebRequest::Send({.url = url});
+    bool isWXAssetBundle = false;
     WebRequestTrack::Start(url);
+    auto request = AssetBundleManager::GetAssetBundleRequest(url, isWXAssetBundle, 0);
     co_await request;
-    WebRequestTrack::Finish(url, request->GetDownloadedBytes(), request->GetError());
-    if (request->GetResult() == scenix::WebResult::Success) {
-      const auto creation = scenix::AssetBundle::LoadFromMemoryAsync(request->GetBody());
-      co_await creation;
-      cb(creation->GetBundle());
+    const auto& exchange = request->GetWebRequest();
+    WebRequestTrack::Finish(url, exchange->GetDownloadedBytes(), exchange->GetError());
+    if (!exchange->GetError()) {
+      cb(AssetBundleManager::GetAssetBundle(request));
       co_return;
     }
     if (attempt > 2) {
@@ -127,13 +134,14 @@ Routine AssetLoader::LoadAssetBundleWebRequest(std::string url, BundleCallback c
       cb(nullptr);
       co_return;
     }
+    request = nullptr;
     co_await scenix::Seconds(1);
   }
 }
 
 Routine AssetLoader::LoadByteWebRequest(std::string url, BytesCallback cb) {
-  const auto request = scenix::WebRequest::Send({.url = url});
   WebRequestTrack::Start(url);
+  const auto request = scenix::WebRequest::Send({.url = url});
   co_await request;
   WebRequestTrack::Finish(url, request->GetDownloadedBytes(), std::nullopt);
   std::optional<scenix::Bytes> bytes;
@@ -145,15 +153,19 @@ namespace {
 const auto kAssetLoader = scenix::Register<AssetLoader, BaseLoader>()
                               .Field<&AssetLoader::trackEvent>()
                               .Field<&AssetLoader::ms_Instance>()
+                              .Field<&AssetLoader::m_BackgroundLoadingPriority>()
                               .Property<&AssetLoader::IsReady>()
                               .Property<&AssetLoader::PrintAB>()
                               .Method<&AssetLoader::LoadAssetAsync>()
                               .Method<&AssetLoader::LoadAssetAsyncByType>()
                               .Method<&AssetLoader::LoadAssetBundleLoadAllAssetsAsync>()
                               .Method<&AssetLoader::LoadLevelAsync>()
+                              .Method<&AssetLoader::LoadLevelProxy>()
                               .Method<&AssetLoader::UnloadAssetBundle>()
                               .Method<&AssetLoader::LoadAssetBundleWebRes>()
-                              .Method<&AssetLoader::LoadAssetBundleWebByte>();
+                              .Method<&AssetLoader::LoadAssetBundleWebByte>()
+                              .Method<&AssetLoader::LoadAssetBundleWebRequest>()
+                              .Method<&AssetLoader::LoadByteWebRequest>();
 }  // namespace
 
 }  // namespace Druv::Base

@@ -6,6 +6,7 @@
 #include "assets/bundles/base_loader.h"
 #include "assets/bundles/loaded_asset_bundle.h"
 #include "core/runtime/static_cleanup.h"
+#include "engine/asset/background.h"
 #include "engine/base/event.h"
 
 namespace Druv::Base {
@@ -22,7 +23,7 @@ class AssetLoader : public BaseLoader, public IStaticCleanup {
  public:
   using Callback = LoadConfig::Callback;
 
-  static bool IsReady() { return isReady; }  // requests made earlier wait
+  static bool IsReady() { return isReady; }  // requests made earlier may be lost
   static bool PrintAB();
 
   static void LoadAssetAsync(const std::string& assetBundleName, const std::string& assetName,
@@ -49,6 +50,9 @@ class AssetLoader : public BaseLoader, public IStaticCleanup {
 
   static inline scenix::Event<const std::string&, const std::string&> trackEvent;
   static inline scenix::Ref<AssetLoader> ms_Instance;
+
+  // How much of a frame the loading in the background may take.
+  scenix::LoadingPriority m_BackgroundLoadingPriority = scenix::LoadingPriority::Normal;
 
   void Awake() override;
   void Start() override;

@@ -1,5 +1,7 @@
 #include "assets/bundles/base_loader.h"
 
+#include <filesystem>
+
 #include "assets/bundles/asset_bundle_manager.h"
 #include "core/util/platform_folder.h"
 #include "engine/device/device.h"
@@ -9,6 +11,7 @@
 namespace Druv::Base {
 
 using scenix::Device;
+namespace fs = std::filesystem;
 
 std::string BaseLoader::GetPlatformFolderForAssetBundles() {
   return GetPlatformFolderForAssetBundles(Device::Profile().platform);
@@ -18,7 +21,10 @@ std::string BaseLoader::GetPlatformFolderForAssetBundles(const std::string& plat
 }
 
 std::string BaseLoader::GetPersistentRelativeUrl() {
-  return "file://" + Device::PersistentDataPath();
+  if (Device::Profile().isEditor) return "file://" + fs::current_path().string();
+  if (Device::Profile().platform != "Windows") return "file://" + Device::PersistentDataPath();
+  const fs::path data = fs::path(Device::StreamingAssetsPath()).parent_path();
+  return "file://" + data.string() + "/PersistentAssets";
 }
 std::string BaseLoader::GetBasePersistentUrl() {
   return GetPersistentRelativeUrl() + std::string(kAssetBundlesPath) +
@@ -57,6 +63,7 @@ const auto kBaseLoader =
     scenix::Register<BaseLoader, scenix::Component>()
         .Field<&BaseLoader::loadTimeThreshold>()
         .Field<&BaseLoader::bPrintAB>()
+        .Constant<&BaseLoader::kAssetBundlesPath>()
         .Method<scenix::Overload<std::string()>(&BaseLoader::GetPlatformFolderForAssetBundles)>()
         .Method<scenix::Overload<std::string(const std::string&)>(
             &BaseLoader::GetPlatformFolderForAssetBundles)>()
@@ -65,7 +72,9 @@ const auto kBaseLoader =
         .Method<&BaseLoader::GetStreamAssetRelativePath>()
         .Method<&BaseLoader::GetStreamingAssetsPath>()
         .Method<&BaseLoader::GetStreamingAssetsExtern>()
-        .Method<&BaseLoader::GetStreamingAssetsFullPath>();
+        .Method<&BaseLoader::GetStreamingAssetsFullPath>()
+        .Method<&BaseLoader::Initialize>()
+        .Method<&BaseLoader::LoadLevel>();
 }  // namespace
 
 }  // namespace Druv::Base

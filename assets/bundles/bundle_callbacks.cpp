@@ -25,58 +25,63 @@ void AssetBundleManager::TriggerCheckLoaded(const std::string& name) {
 
 void AssetBundleManager::CheckBundleToCallBack() {
   AnswerGivenUp();
-  // Answers may add names at the end; those wait for the next step.
   for (size_t i = m_BundleToCallback.size(); i-- > 0;) {
     const std::string name = m_BundleToCallback[i];
-    if (TryAnswer(name) == Stage::Waiting) continue;
+    Value asset;
+    const Stage stage = FindAnswer(name, asset);
+    if (stage == Stage::Waiting) continue;
+    // It leaves the list first: an answer may ask for the same bundle again, or end everything.
     m_BundleToCallback.erase(m_BundleToCallback.begin() + static_cast<std::ptrdiff_t>(i));
+    if (stage == Stage::Ready) Answer(name, asset);
+    i = std::min(i, m_BundleToCallback.size());
   }
 }
 
-AssetBundleManager::Stage AssetBundleManager::TryAnswer(const std::string& name) {
+// What all requests of a bundle get: it is loaded the way that the first one asks for.
+AssetBundleManager::Stage AssetBundleManager::FindAnswer(const std::string& name, Value& asset) {
   const auto requests = m_abCallbackDic.find(name);
   if (requests == m_abCallbackDic.end() || requests->second.empty()) return Stage::Over;
   const LoadConfig first = requests->second.front();
   if (first.loadType == LoadConfig::LEVEL) return Stage::Over;
 
-  const Record record = GetLoadState(name);
-  Value asset = GetAssets(name);
-  if (asset.IsNone()) {
-    const auto dependencies = m_Dependencies.find(name);
-    const auto loaded = m_abDependenciesStateDic.find(name);
-    if (dependencies != m_Dependencies.end() && loaded != m_abDependenciesStateDic.end() &&
-        loaded->second.initCount < static_cast<int>(dependencies->second.size())) {
-      return Stage::Over;  // the last one that comes asks again
-    }
-    if (!record) return Stage::Waiting;
-    if (record->IsMem() && record->AssetName().empty()) {
-      GiveUp(name, "the bundle holds no asset");
-      return Stage::Over;
-    }
-    const bool now = first.loadType == LoadConfig::SINGLE &&
-                     (loadAbType == 1 || (loadAbType == 2 && loadAbSynSet.contains(name)));
-    if (now) {
-      if (!record->IsMem()) return Stage::Waiting;
-      asset = first.LoadImmediate(*record->m_AssetBundle, record->AssetName());
-    } else {
-      if (!record->LoadAsset(first)) return Stage::Waiting;
-      asset = first.GetAsset(record->m_LoadAssetRequest);
-    }
-    asset = GetAssets(name, asset);
-    if (asset.IsNone()) {
-      Log::Error("{0}trigger loaded error:{1}", scenix::Time::SinceStartup(), record->GetName());
-      GiveUp(name, "the bundle lacks the asset");
-      return Stage::Over;
-    }
+  asset = GetAssets(name);
+  const bool isOfKind = (asset.AsList() != nullptr) == (first.loadType == LoadConfig::ALL);
+  if (!asset.IsNone() && isOfKind) return Stage::Ready;
+
+  const auto dependencies = m_Dependencies.find(name);
+  const auto loaded = m_abDependenciesStateDic.find(name);
+  if (dependencies != m_Dependencies.end() && loaded != m_abDependenciesStateDic.end() &&
+      loaded->second.initCount < static_cast<int>(dependencies->second.size())) {
+    return Stage::Over;  // the last one that comes asks again
   }
-  Answer(name, record, asset);
-  return Stage::Over;
+  const Record record = GetLoadState(name);
+  if (!record) return Stage::Waiting;
+  asset = {};
+  if (record->IsMem() && record->AssetName().empty()) {
+    Log::Error("no asset out of {0}: the bundle holds none", name);
+    return Stage::Ready;
+  }
+  const bool now = first.loadType == LoadConfig::SINGLE &&
+                   (loadAbType == 1 || (loadAbType == 2 && loadAbSynSet.contains(name)));
+  if (now) {
+    if (!record->IsMem()) return Stage::Waiting;
+    asset = first.LoadImmediate(*record->m_AssetBundle, record->AssetName());
+  } else {
+    if (!record->LoadAsset(first)) return Stage::Waiting;
+    asset = first.GetAsset(record->m_LoadAssetRequest);
+  }
+  if (asset.IsNone()) {
+    Log::Error("{0}trigger loaded error:{1}", scenix::Time::SinceStartup(), name);
+  } else {
+    GetAssets(name, asset);
+  }
+  return Stage::Ready;
 }
 
-void AssetBundleManager::Answer(const std::string& name, const Record& record, const Value& asset) {
-  // The list is taken out first: an answer may ask for the same bundle again.
+void AssetBundleManager::Answer(const std::string& name, const Value& asset) {
   const std::vector<LoadConfig> requests = std::exchange(m_abCallbackDic[name], {});
-  if (record && record->m_ReferencedCount <= 0) return;
+  const Record record = GetLoadState(name);
+  if (record && record->m_ReferencedCount <= 0) return;  // nobody waits any more
   for (const LoadConfig& request : requests) {
     try {
       request.Call(asset);
@@ -108,7 +113,7 @@ void AssetBundleManager::AnswerGivenUp() {
       const auto requests = m_abCallbackDic.find(asked);
       if (requests == m_abCallbackDic.end() || requests->second.empty()) continue;
       Log::Error(error);
-      Answer(asked, GetLoadState(asked), {});
+      Answer(asked, {});
     }
   }
 }

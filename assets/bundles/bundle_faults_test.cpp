@@ -90,6 +90,7 @@ TEST(BundleFaults, WhatWasDownloadedServesLaterStartsUnlessItIsDamaged) {
   EXPECT_EQ(game.LoadText("late/b.txt"), "second");
   game.Stop();
 
+  AssetBundleManager::CHECK_FAKE_AB_SEC = 0;  // finds it at once
   for (const auto& file : fs::recursive_directory_iterator(game.Data())) {
     const bool isSecond = file.path().string().find("b.txt") != std::string::npos;
     if (!isSecond || !file.is_regular_file()) continue;
@@ -100,6 +101,7 @@ TEST(BundleFaults, WhatWasDownloadedServesLaterStartsUnlessItIsDamaged) {
   EXPECT_EQ(game.LoadText("late/a.txt"), "first");
   EXPECT_EQ(game.LoadText("late/b.txt"), "second");
   EXPECT_THAT(game.TakeRequests(), Not(Contains("/resource/1/late/a.txt")));
+  AssetBundleManager::CHECK_FAKE_AB_SEC = 3;
 }
 
 // The server's first list is damaged or means harm. The client starts, if only with the next list,

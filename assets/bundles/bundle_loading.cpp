@@ -98,13 +98,13 @@ bool AssetBundleManager::AdvanceWebFetch(const Record& record) {
     }
     if (!record->m_AssetBundleRequest) {
       record->m_AssetBundleRequest =
-          LoadFromMemoryAsync(*record, fetch->GetBody(), RemoteEngineCrc(record->GetName()));
+          LoadFromMemoryAsync(record, fetch->GetBody(), RemoteEngineCrc(record->GetName()));
       return false;
     }
     if (!record->m_AssetBundleRequest->IsDone()) return false;
     record->m_AssetBundle = record->m_AssetBundleRequest->GetBundle();
-    m_BundleToRemove.push_back(record);
     if (record->m_AssetBundle) {
+      m_BundleToRemove.push_back(record);
       CheckSaveFile(hashPersistent->pathFunc(record->GetName()), fetch->GetBody(),
                     record->GetName());
     } else {
@@ -132,12 +132,11 @@ bool AssetBundleManager::AdvanceWebFetch(const Record& record) {
 
 void AssetBundleManager::WaitForRefetch(const Record& record, const std::string& error) {
   const double now = scenix::Time::SinceStartup();
-  const auto expires = ExpireTimeDic.find(record.get());
-  if (expires == ExpireTimeDic.end()) {
-    ExpireTimeDic[record.get()] = now + DELAY_RECALL_TIME;
+  if (record->refetchAt == 0) {
+    record->refetchAt = now + DELAY_RECALL_TIME;
     NoteRefusal(*record, record->m_cWWW->GetStatus());
     Log::Error("Downloading " + record->m_cWWW->GetUrl() + error);
-  } else if (now >= expires->second) {
+  } else if (now >= record->refetchAt) {
     ReWWW(record, error + scenix::ToText(record->m_cWWW->GetProgress()), "");
   }
 }
@@ -162,10 +161,10 @@ void AssetBundleManager::AdvanceWorkerRead(const Record& record) {
       const List remote = GetHashRemote();
       const List caching = GetHashCaching();
       if (remote && caching) caching->Update(name, remote->Get(name));
-      record->m_AssetBundleRequest = LoadFromFileAsync(*record, cachePath, crc, 0);
+      record->m_AssetBundleRequest = LoadFromFileAsync(record, cachePath, crc, 0);
       record->m_WWW->TakeBytes();
     } else {
-      record->m_AssetBundleRequest = LoadFromMemoryAsync(*record, record->m_WWW->TakeBytes(), crc);
+      record->m_AssetBundleRequest = LoadFromMemoryAsync(record, record->m_WWW->TakeBytes(), crc);
     }
   }
   if (record->m_AssetBundleRequest->IsDone()) {
@@ -205,7 +204,6 @@ void AssetBundleManager::AdvanceLevels() {
   }
 }
 
-// Saves a downloaded bundle, so that later starts load it from there.
 void AssetBundleManager::CheckSaveFile(const std::string& path, const scenix::Bytes& bytes,
                                        const std::string& name) {
   try {

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cstdint>
+#include <functional>
 #include <memory>
 #include <string>
 #include <string_view>
@@ -87,10 +88,7 @@ void AssetBundleManager::LoadAssetBundleLoadAllAssetsAsync(const std::string& as
   if (LoadAssetBundle(name, false)) {
     inMemAssetDic.erase(name);
     TriggerCheckLoaded(name);
-  } else if (const Record record = GetLoadState(name)) {
-    // Polling a protected bundle that the worker reads begins here and nowhere else.
-    m_BundleToLoading.push_front(record);
-  } else {
+  } else if (!GetLoadState(name)) {
     Log::Error("LoadAssetBundleLoadAllAssetsAsync error no GetLoadState:" + name);
   }
 }
@@ -107,6 +105,7 @@ std::shared_ptr<AssetBundleLoadOperation> AssetBundleManager::LoadLevelAsync(
 
 bool AssetBundleManager::LoadAssetBundle(const std::string& name,
                                          bool isLoadingAssetBundleManifest) {
+  if (name.empty()) GiveUp(name, "it has no name");
   if (isLoadingAssetBundleManifest) return LoadAssetBundleInternal(name, true, "");
   const std::string variant = RemapVariantName(name);
   const bool own = LoadAssetBundleInternal(variant, false, "");
@@ -157,12 +156,11 @@ bool AssetBundleManager::LoadAssetBundleInternal(const std::string& name, bool i
   if (name.empty()) return false;
   if (IsLoadReported()) ReportLoad(name, isManifest, parentAbName);
 
-  Record& record = m_LoadedAssetBundles[name];
+  Record record = GetLoadState(name);
   if (record) {
     ++record->m_ReferencedCount;
     if (record->IsMem()) return true;
     if (record->m_ReferencedCount != 1 && !record->isGivenUp) return false;  // on its way
-    record->isGivenUp = false;
   }
   if (AssetLoader::PrintAB() && scenix::Device::Profile().isEditor) {
     Log::Warning("BaseLoad_Load_AB:{0}", name);
@@ -170,8 +168,11 @@ bool AssetBundleManager::LoadAssetBundleInternal(const std::string& name, bool i
   LoadedAssetBundle::CachedAssetBundle identity{name, RemoteHash(name)};
   if (record) {
     record->m_cachedAssetBundle = std::move(identity);
+    record->isGivenUp = false;
+    record->retryAt = 0;
   } else {
     record = std::make_shared<LoadedAssetBundle>(std::move(identity), isManifest);
+    m_LoadedAssetBundles[name] = record;
   }
   StartLoad(record, isManifest);
   return false;
@@ -183,7 +184,7 @@ void AssetBundleManager::StartLoad(const Record& record, bool isManifest) {
   if (!list) {
     Log::Error(name + " can not load");
     // Before the lists are there nobody can tell; the check of idle records comes back to it.
-    if (GetHashRemote()) GiveUp(name, "no list has it");
+    if (GetHashRemote() || s_IsLocalReviewing) GiveUp(name, "no list has it");
     return;
   }
   const List remote = GetHashRemote();
@@ -215,6 +216,7 @@ void AssetBundleManager::StartLoad(const Record& record, bool isManifest) {
                                   {"abPath", path},
                                   {"isLocal", isLocal}});
   if (isLocal || !isFromRemote || isOlderVersion) {
+    m_BundleToLoading.push_front(record);
     m_EncryptResourceWorker->RequestLoad(record->m_WWW);
   } else {
     list->loadFunc(list, name, record, isManifest, true);
@@ -245,10 +247,10 @@ bool AssetBundleManager::LoadDependencies(const std::string& name) {
 }
 
 std::shared_ptr<scenix::BundleCreateRequest> AssetBundleManager::LoadFromMemoryAsync(
-    LoadedAssetBundle& record, scenix::Bytes bytes, uint32_t crc) {
-  auto& request = abBundleDic[record.GetName()];
+    const Record& record, scenix::Bytes bytes, uint32_t crc) {
+  auto& request = abBundleDic[record->GetName()];
   if (request) {
-    Log::Error("LoadFromMemoryAsync exist:" + record.GetName());
+    Log::Error("LoadFromMemoryAsync exist:" + record->GetName());
   } else {
     request = scenix::AssetBundle::LoadFromMemoryAsync(std::move(bytes), crc);
   }
@@ -256,10 +258,10 @@ std::shared_ptr<scenix::BundleCreateRequest> AssetBundleManager::LoadFromMemoryA
 }
 
 std::shared_ptr<scenix::BundleCreateRequest> AssetBundleManager::LoadFromFileAsync(
-    LoadedAssetBundle& record, const std::string& path, uint32_t crc, uint64_t offset) {
-  auto& request = abBundleDic[record.GetName()];
+    const Record& record, const std::string& path, uint32_t crc, uint64_t offset) {
+  auto& request = abBundleDic[record->GetName()];
   if (request) {
-    Log::Error("LoadFromFileAsync exist:" + record.GetName());
+    Log::Error("LoadFromFileAsync exist:" + record->GetName());
   } else {
     request = scenix::AssetBundle::LoadFromFileAsync(path, crc, offset);
   }
@@ -279,6 +281,24 @@ uint32_t AssetBundleManager::LoadBackground(const Record& record, bool forceRemo
   record->m_bgId = download->Taskid;
   download->Start();
   return download->Taskid;
+}
+
+std::shared_ptr<scenix::BundleDownload> AssetBundleManager::GetAssetBundleRequest(
+    const std::string& url, bool& isWXAssetBundle, uint32_t crc) {
+  isWXAssetBundle = false;
+  return scenix::BundleDownload::Send(
+      {.web = {.url = url}, .crc = ENABLE_ASSETBUNDLE_CRC ? crc : 0});
+}
+
+scenix::Ref<scenix::AssetBundle> AssetBundleManager::GetAssetBundle(
+    const std::shared_ptr<scenix::BundleDownload>& request) {
+  if (!request->GetBundle()) {
+    const auto& exchange = request->GetWebRequest();
+    Log::Error("加载AB错误，url={0} size={1} hash={2}\n{3}", request->GetUrl(),
+               exchange ? exchange->GetDownloadedBytes() : 0,
+               std::hash<const void*>()(request.get()), request->GetError().value_or(""));
+  }
+  return request->GetBundle();
 }
 
 void AssetBundleManager::AddLoadedAssetBundle(const std::string& name, const std::string& hashText,

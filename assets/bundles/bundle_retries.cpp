@@ -214,13 +214,17 @@ void AssetBundleManager::FetchAgain(const Record& la, const std::string& error) 
   const std::string stored = GetEncryAssetBundleName(name);
   if (!CheckLocalHash(stored)) abBundleDic.erase(name);
   const List remote = GetHashRemote();
-  if (!remote) return;
+  if (!remote) {
+    if (s_IsLocalReviewing) GiveUp(name, "the package has no sound one");
+    return;
+  }
 
   std::string url = GetResUrlOffset(stored).value_or("");  // on the next host
   if (url.empty() && la->m_cWWW) url = la->m_cWWW->GetUrl();
   la->m_cWWW = nullptr;
-  BgDownloadMgr::Instance()->CancleTask(name);
+  la->refetchAt = 0;
   const uint32_t previous = std::exchange(la->m_bgId, 0);
+  BgDownloadMgr::Instance()->CancleTask(name);
   if (std::find(m_BundleToLoading.begin(), m_BundleToLoading.end(), la) ==
       m_BundleToLoading.end()) {
     m_BundleToLoading.push_front(la);
@@ -241,7 +245,6 @@ void AssetBundleManager::FetchAgain(const Record& la, const std::string& error) 
   } else {
     LoadBackground(la, true);
   }
-  ExpireTimeDic.erase(la.get());
   ReportRetry(*la, error, url, source);
 }
 
@@ -294,8 +297,11 @@ void AssetBundleManager::OnFinishDownLoadFunc(const std::string& assetBundleName
 
 void AssetBundleManager::OnErrorEventHandler(const std::string& abname, const std::string& url,
                                              int errcode, const std::string& errorDes) {
-  if (errcode == kCanceledByDownloader) return;
   const Record record = GetLoadState(abname);
+  if (errcode == kCanceledByDownloader) {
+    if (record) record->m_bgId = 0;  // whoever still waits is found by the check of idle records
+    return;
+  }
   if (!record || record->m_ReferencedCount < 1 || record->IsResValid()) return;
   // With the switch on, the next try goes another way, and its answer counts.
   if (!s_IsEnableHttpsocket2Rewww) NoteRefusal(*record, StatusOf(errcode, errorDes));

@@ -137,7 +137,7 @@ void AssetBundleManager::LoadFile(const List& hc, const std::string& name, const
   const auto crc = static_cast<uint32_t>(hc->GetScenixCrc(name));
   if (crc == 0) Log::Warning("crc==0 " + name);
   GetMixedRealABPath(path, path);
-  record->m_AssetBundleRequest = LoadFromFileAsync(*record, path, crc, offset);
+  record->m_AssetBundleRequest = LoadFromFileAsync(record, path, crc, offset);
   m_BundleToLoading.push_front(record);
 }
 

@@ -190,7 +190,6 @@ void AssetBundleManager::ClearMGRCollection() {
   m_BundleToUnLoad.clear();
   m_retries.clear();
   m_givenUp.clear();
-  ExpireTimeDic.clear();
   abBundleDic.clear();
   m_InProgressOperations.clear();
 }

@@ -14,6 +14,7 @@
 #include "engine/base/text.h"
 #include "engine/device/device.h"
 #include "engine/frame/time.h"
+#include "engine/lua/script_lock.h"
 
 namespace Druv::Base {
 
@@ -42,12 +43,14 @@ void ForgetServerInfos(const std::string& path, const char* reason) {
   }
 }
 
-// Where the package really stores the file.
-std::string StoredPath(const std::string& path) {
+// Where the package really stores the file, which it may know by its path or by the bundle's name.
+std::string StoredPath(const EncryptResourceLoader& request) {
+  const std::string& path = request.assetBundlePath;
   const std::string root = AssetBundleManager::GetStreamingBundleRoot();
-  if (!path.starts_with(root)) return path;
-  const auto* store = Common::ABPathKey::Instance();
-  const auto stored = store == nullptr ? std::nullopt : store->Get(path.substr(root.size()));
+  const auto* store = path.starts_with(root) ? Common::ABPathKey::Instance() : nullptr;
+  if (store == nullptr) return path;
+  auto stored = store->Get(path.substr(root.size()));
+  if (!stored) stored = store->Get(request.assetBundleName);
   return stored ? root + *stored : path;
 }
 
@@ -122,6 +125,7 @@ void EncryptResourceWorker::Close() {
     m_QueueToLoad.clear();
     wake_.notify_all();
   }
+  const scenix::ScriptLock::Pause pause;  // what it reports may go to a script
   if (thread_.joinable()) thread_.join();
 }
 
@@ -149,7 +153,7 @@ void EncryptResourceWorker::ResourceLoad() {
 }
 
 void EncryptResourceWorker::Serve(EncryptResourceLoader& request) const {
-  const std::string path = StoredPath(request.assetBundlePath);
+  const std::string path = StoredPath(request);
   std::optional<Bytes> content;
   if (request.HasBytes()) {
     content = request.TakeBytes();
@@ -194,8 +198,9 @@ void EncryptResourceWorker::Serve(EncryptResourceLoader& request) const {
 
 std::optional<Bytes> EncryptResourceWorker::Read(const EncryptResourceLoader& request,
                                                  const std::string& path) const {
+  int64_t length = 0;
   try {
-    if (path.starts_with(scenix::Device::StreamingAssetsPath())) return ReadShipped(request, path);
+    if (path.starts_with(scenix::Device::StreamingAssetsPath())) return ReadShipped(path, length);
     return scenix::ReadFile(path);
   } catch (const std::exception& error) {
     ForgetServerInfos(path, "EncryptResourceWorker_Loading_AssetBundle_File_Error");
@@ -204,20 +209,16 @@ std::optional<Bytes> EncryptResourceWorker::Read(const EncryptResourceLoader& re
                                    {{"assetBundlePath", path},
                                     {"error", error.what()},
                                     {"node_assetBundleName", request.assetBundleName},
-                                    {"assetBundleSize", "0"},
+                                    {"assetBundleSize", scenix::ToText(length)},
                                     {"node_isEncry", KindOf(request)},
                                     {"node_assetBundlePath", request.assetBundlePath}});
     return std::nullopt;
   }
 }
 
-Bytes EncryptResourceWorker::ReadShipped(const EncryptResourceLoader& request,
-                                         const std::string& path) const {
-  std::string file = path.substr(scenix::Device::StreamingAssetsPath().size() + 1);
-  if (const auto* store = Common::ABPathKey::Instance()) {
-    if (const auto stored = store->Get(request.assetBundleName)) file = *stored;
-  }
-  const int64_t length = scenix::PackageReader::GetLength(file);
+Bytes EncryptResourceWorker::ReadShipped(const std::string& path, int64_t& length) const {
+  const std::string file = path.substr(scenix::Device::StreamingAssetsPath().size() + 1);
+  length = scenix::PackageReader::GetLength(file);
   if (length < 1) throw scenix::Error("the package has no file " + file);
   Bytes content(static_cast<size_t>(length));
   if (scenix::PackageReader::Read(file, content) != length) {

@@ -74,7 +74,7 @@ class EncryptResourceWorker : public IStaticCleanup {
   void Serve(EncryptResourceLoader& request) const;
   std::optional<scenix::Bytes> Read(const EncryptResourceLoader& request,
                                     const std::string& path) const;
-  scenix::Bytes ReadShipped(const EncryptResourceLoader& request, const std::string& path) const;
+  scenix::Bytes ReadShipped(const std::string& path, int64_t& length) const;
 
   const int32_t m_intBitX;
   std::mutex lock_;

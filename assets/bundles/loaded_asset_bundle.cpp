@@ -100,6 +100,7 @@ void LoadedAssetBundle::ClearLoadState() {
   if (m_WWW) m_WWW->Dispose();
   m_WWW = nullptr;
   m_cWWW = nullptr;
+  refetchAt = 0;
   if (m_AssetBundleRequest && m_AssetBundleRequest->IsDone()) m_AssetBundleRequest = nullptr;
 }
 
@@ -155,5 +156,36 @@ bool AssetBundleLoadLevelOperation::IsDone() const {
   if (!m_DownloadingError.empty()) scenix::Log::Error(m_DownloadingError);
   return failed_ || !m_DownloadingError.empty();
 }
+
+namespace {
+
+const auto kConfig = scenix::Register<LoadConfig>()
+                         .Constant<&LoadConfig::ALL>()
+                         .Constant<&LoadConfig::SINGLE>()
+                         .Constant<&LoadConfig::LEVEL>()
+                         .Constant<&LoadConfig::SINGLE_TYPE>();
+
+const auto kRecord = scenix::Register<LoadedAssetBundle>()
+                         .Property<&LoadedAssetBundle::GetName>("name")
+                         .Property<&LoadedAssetBundle::AssetName>()
+                         .Field<&LoadedAssetBundle::m_bgId>()
+                         .Field<&LoadedAssetBundle::m_ReferencedCount>()
+                         .Field<&LoadedAssetBundle::m_AssetBundle>()
+                         .Field<&LoadedAssetBundle::isWXAssetBundle>()
+                         .Field<&LoadedAssetBundle::allAssets>()
+                         .Field<&LoadedAssetBundle::asset>()
+                         .Method<&LoadedAssetBundle::MissOperate>()
+                         .Method<&LoadedAssetBundle::IsIdle>()
+                         .Method<&LoadedAssetBundle::IsMem>()
+                         .Method<&LoadedAssetBundle::IsResValid>()
+                         .Method<&LoadedAssetBundle::IsDispose>()
+                         .Method<&LoadedAssetBundle::ClearLoadState>()
+                         .Method<&LoadedAssetBundle::Dispose>();
+
+const auto kOperation = scenix::Register<AssetBundleLoadOperation, scenix::AsyncOperation>()
+                            .Property<&AssetBundleLoadOperation::progress>()
+                            .Method<&AssetBundleLoadOperation::Update>();
+
+}  // namespace
 
 }  // namespace Druv::Base

@@ -79,7 +79,9 @@ class LoadedAssetBundle {
   // to 0 again.
   int32_t refusals = 0;
   bool isGivenUp = false;  // it can't be had; only a new request tries again
-  // When the next try is due, in real seconds since start; 0: none is waiting.
+  // When m_cWWW, which failed, is to be repeated; in real seconds since start, 0: it didn't fail.
+  double refetchAt = 0;
+  // When the next try is due after that; 0: none is waiting.
   double retryAt = 0;
   std::string retryReason;
 

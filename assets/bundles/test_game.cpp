@@ -6,6 +6,7 @@
 #include <utility>
 
 #include "assets/bundles/asset_loader.h"
+#include "core/config/ab_path_key.h"
 #include "core/config/game_config.h"
 #include "core/runtime/static_cleanup.h"
 #include "engine/asset/asset.h"
@@ -40,7 +41,10 @@ TestGame::TestGame(const std::vector<File>& sources, std::string_view settings,
 
 TestGame::~TestGame() {
   Stop();
-  GameConfig::SetCfg(std::shared_ptr<scenix::ValueMap>());  // the next game has its own
+  // The next game has its own.
+  GameConfig::SetCfg(std::shared_ptr<scenix::ValueMap>());
+  Common::ABPathKey::instance = {};
+  Common::ABPathKey::bInited = false;
 }
 
 void TestGame::Pack(const std::vector<File>& sources, const std::filesystem::path& output) {

@@ -53,6 +53,7 @@ class TestGame {
   // Replaces the answer to a request, when it gives one. Any thread.
   std::function<std::optional<scenix::TestServer::Answer>(const scenix::TestServer::Request&)>
       misbehave;
+  std::string Url(std::string_view target) const { return server_->Url(target); }
   // Targets asked for since the last call.
   std::vector<std::string> TakeRequests();
 

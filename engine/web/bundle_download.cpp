@@ -1,11 +1,15 @@
 #include "engine/web/bundle_download.h"
 
+#include <cstdint>
+#include <filesystem>
 #include <set>
+#include <utility>
 #include <vector>
 
 #include "engine/asset/background.h"
 #include "engine/asset/bundle_cache.h"
 #include "engine/frame/frame_loop.h"
+#include "engine/object/register.h"
 
 namespace scenix {
 
@@ -18,6 +22,12 @@ std::set<std::string> NamesInUse() {
   for (const Ref<AssetBundle>& bundle : AssetBundle::AllLoaded()) names.insert(bundle->GetName());
   return names;
 }
+
+const auto kClass = Register<BundleDownload, AsyncOperation>()
+                        .Property<&BundleDownload::GetProgress>("progress")
+                        .Method<&BundleDownload::GetUrl>()
+                        .Method<&BundleDownload::GetError>()
+                        .Method<&BundleDownload::GetBundle>();
 
 }  // namespace
 

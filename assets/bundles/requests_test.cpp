@@ -1,0 +1,345 @@
+#include <atomic>
+#include <chrono>
+#include <cstdint>
+#include <limits>
+#include <optional>
+#include <stdexcept>
+#include <string>
+#include <thread>
+#include <utility>
+#include <vector>
+
+#include <gmock/gmock.h>
+#include <gtest/gtest.h>
+
+#include "assets/bundles/asset_bundle_manager.h"
+#include "assets/bundles/asset_loader.h"
+#include "assets/bundles/test_game.h"
+#include "core/runtime/static_cleanup.h"
+#include "engine/asset/asset.h"
+#include "engine/base/file.h"
+#include "engine/frame/frame_loop.h"
+#include "engine/frame/time.h"
+#include "engine/lua/lua_env.h"
+#include "engine/object/register.h"
+#include "engine/scene/component.h"
+#include "engine/scene/scene_object.h"
+
+namespace Druv::Base {
+namespace {
+
+using scenix::Ref;
+using scenix::SceneObject;
+using scenix::Value;
+using testing::ElementsAre;
+using testing::IsEmpty;
+using M = AssetBundleManager;
+
+class Portrait : public scenix::Component {
+ public:
+  Ref<scenix::Object> picture;
+};
+const auto kPortrait = scenix::Register<Portrait, scenix::Component>().Field<&Portrait::picture>();
+
+constexpr char kHero[] = "art/hero";   // shows the face, so its bundle needs that one
+constexpr char kLord[] = "late/lord";  // the same, and comes from the server
+constexpr char kFace[] = "art/face.txt";
+constexpr char kPair[] = "pair";            // has two assets
+constexpr char kHall[] = "hall";            // has a scene and no asset
+constexpr char kSecret[] = "my/luascript";  // a protected one
+
+// What an answer brought: "none", an asset's text or name, or the number of assets.
+std::string Describe(const Value& answer) {
+  if (const auto* list = answer.AsList()) return std::to_string(list->size()) + " assets";
+  const auto* object = answer.As<Ref<scenix::Object>>();
+  if (object == nullptr) return "none";
+  const auto* text = dynamic_cast<const scenix::TextAsset*>(object->Get());
+  return text != nullptr ? text->GetText() : (*object)->GetName();
+}
+
+class Requests : public testing::Test {
+ protected:
+  void SetUp() override { ASSERT_TRUE(game_.Start()); }
+
+  LoadConfig::Callback Note() {
+    return [this](const Value& answer) { answers_.push_back(Describe(answer)); };
+  }
+  std::vector<std::string> WaitForAnswers(size_t count) {
+    EXPECT_TRUE(TestGame::RunUntil([&] { return answers_.size() >= count; }, 10)) << count;
+    return std::exchange(answers_, {});
+  }
+  static void RunFrames(int count) {
+    while (count-- > 0) scenix::FrameLoop::Step(0.03);
+  }
+  static int CountOf(const char* bundle) {
+    const auto record = M::GetLoadState(bundle);
+    return record ? record->m_ReferencedCount : -1;
+  }
+  static bool IsInMemory(const char* bundle) {
+    const auto record = M::GetLoadState(bundle);
+    return record && record->IsMem();
+  }
+  // Holds back what the server has until `isHeld_` is false.
+  void HoldServer() {
+    game_.misbehave = [this](const scenix::TestServer::Request& request) {
+      while (isHeld_ && request.target.find("late/") != std::string::npos) {
+        std::this_thread::sleep_for(std::chrono::milliseconds(1));
+      }
+      return std::optional<scenix::TestServer::Answer>();
+    };
+  }
+
+  std::atomic<bool> isHeld_ = true;
+  TestGame game_{{{"bundles/art/hero.template.json",
+                   R"({"name": "Hero", "components": [
+                       {"class": "Portrait", "fields": {"picture": "art/face.txt"}}]})"},
+                  {"bundles/late/lord.template.json",
+                   R"({"name": "Lord", "components": [
+                       {"class": "Portrait", "fields": {"picture": "art/face.txt"}}]})"},
+                  {"bundles/art/face.txt", "smiles"},
+                  {"bundles/pair/bundle.json", "{}"},
+                  {"bundles/pair/a.txt", "first"},
+                  {"bundles/pair/b.txt", "second"},
+                  {"bundles/hall/bundle.json", "{}"},
+                  {"bundles/hall/throne.scene.json", R"({"objects": [{"name": "Throne"}]})"},
+                  {"bundles/my/luascript/bundle.json", "{}"},
+                  {"bundles/my/luascript/a.lua", "return 1"},
+                  {"resources/game_config.json", R"({"RESOURCE_PASS_PHRASE": "test"})"}},
+                 R"({"onlyOnServer": ["late/"], "storedNames": {"art/face.txt": "x1"}})"};
+  std::vector<std::string> answers_;
+};
+
+TEST_F(Requests, CountForTheBundleAndForAllItNeeds) {
+  AssetLoader::LoadAssetAsync(kHero, "", Note());
+  AssetLoader::LoadAssetAsync(kHero, "no such asset", Note());
+  EXPECT_THAT(answers_, IsEmpty());
+  EXPECT_THAT(WaitForAnswers(2), ElementsAre("Hero", "Hero"));
+  AssetLoader::LoadAssetAsync(kFace, "", Note());
+  EXPECT_THAT(WaitForAnswers(1), ElementsAre("smiles"));
+  EXPECT_EQ(CountOf(kHero), 2);
+  EXPECT_EQ(CountOf(kFace), 3);
+
+  AssetLoader::UnloadAssetBundle(kHero, true);
+  EXPECT_EQ(CountOf(kHero), 1);
+  EXPECT_EQ(CountOf(kFace), 2);
+  AssetLoader::UnloadAssetBundle(kHero, true);
+  AssetLoader::UnloadAssetBundle(kHero, true);  // once too often
+  EXPECT_EQ(CountOf(kHero), 0);
+  EXPECT_EQ(CountOf(kFace), 0);
+}
+
+TEST_F(Requests, AreAnsweredInOrderAndOneThatFailsStopsNoOther) {
+  AssetLoader::LoadAssetAsync(kFace, "", Note());
+  AssetLoader::LoadAssetAsync(kFace, "", [](const Value&) { throw std::runtime_error("failed"); });
+  AssetLoader::LoadAssetAsync(kFace, "", [this](const Value&) { answers_.push_back("last"); });
+  EXPECT_THAT(WaitForAnswers(2), ElementsAre("smiles", "last"));
+}
+
+TEST_F(Requests, MadeInAnAnswerAreAnsweredToo) {
+  int rounds = 0;
+  LoadConfig::Callback again;
+  again = [&](const Value& answer) {
+    answers_.push_back(Describe(answer));
+    AssetLoader::UnloadAssetBundle(kPair, false);
+    if (++rounds == 3) return;
+    AssetLoader::LoadAssetBundleLoadAllAssetsAsync(kPair, again);
+    AssetLoader::LoadAssetAsync(kFace, "", Note());
+  };
+  AssetLoader::LoadAssetBundleLoadAllAssetsAsync(kPair, again);
+  EXPECT_THAT(WaitForAnswers(5), testing::UnorderedElementsAre("2 assets", "2 assets", "2 assets",
+                                                               "smiles", "smiles"));
+}
+
+TEST_F(Requests, GetWhatTheyAskForWhateverWasAskedBefore) {
+  AssetLoader::LoadAssetAsync(kPair, "", Note());
+  EXPECT_THAT(WaitForAnswers(1), ElementsAre("first"));
+  AssetLoader::LoadAssetBundleLoadAllAssetsAsync(kPair, Note());
+  EXPECT_THAT(WaitForAnswers(1), ElementsAre("2 assets"));
+  AssetLoader::LoadAssetAsync(kPair, "", Note());
+  EXPECT_THAT(WaitForAnswers(1), ElementsAre("first"));
+  AssetLoader::LoadAssetAsyncByType(kPair, "", &scenix::ClassOf<scenix::TextAsset>(), Note());
+  EXPECT_THAT(WaitForAnswers(1), ElementsAre("first"));
+}
+
+TEST_F(Requests, GetNoneWhereNothingFitsAndOthersGoOn) {
+  HoldServer();
+  AssetLoader::LoadAssetAsync(kLord, "", Note());
+  AssetLoader::LoadAssetAsyncByType(kFace, "", &scenix::ClassOf<SceneObject>(), Note());
+  AssetLoader::LoadAssetAsync(kHall, "", Note());
+  AssetLoader::LoadAssetAsync("", "", Note());
+  EXPECT_THAT(WaitForAnswers(3), ElementsAre("none", "none", "none"));
+  RunFrames(3);
+  EXPECT_THAT(answers_, IsEmpty());
+  isHeld_ = false;
+  EXPECT_THAT(WaitForAnswers(1), ElementsAre("Lord"));
+}
+
+TEST_F(Requests, EndWithTheLastReference) {
+  AssetLoader::LoadAssetAsync(kFace, "", Note());
+  AssetLoader::UnloadAssetBundle(kFace, false);
+  EXPECT_TRUE(TestGame::RunUntil([] {
+    const auto& asset = M::GetLoadState(kFace)->m_LoadAssetRequest;
+    return asset && asset->IsDone();
+  }));
+  RunFrames(2);
+  EXPECT_THAT(answers_, IsEmpty());
+  AssetLoader::LoadAssetAsync(kFace, "", Note());
+  EXPECT_THAT(WaitForAnswers(1), ElementsAre("smiles"));
+
+  // Taken again while it is still on its way.
+  AssetLoader::LoadAssetAsync(kPair, "", nullptr);
+  AssetLoader::UnloadAssetBundle(kPair, false);
+  AssetLoader::LoadAssetAsync(kPair, "", Note());
+  EXPECT_THAT(WaitForAnswers(1), ElementsAre("first"));
+}
+
+TEST_F(Requests, OfProtectedBundlesGetWhatTheDecryptorLeaves) {
+  AssetLoader::LoadAssetAsync(kPair, "", Note());
+  WaitForAnswers(1);
+  const scenix::Bytes pair = scenix::ReadFile(game_.ServerFiles() / "resource/1/pair");
+  EncryptResourceWorker::SetDecryptor(
+      [&](const scenix::Bytes&, const std::string& name) -> scenix::Bytes {
+        if (name != kSecret) throw std::runtime_error("asked for " + name);
+        return pair;
+      });
+  AssetLoader::LoadAssetAsync(kSecret, "", Note());
+  EXPECT_THAT(WaitForAnswers(1), ElementsAre("first"));
+}
+
+TEST_F(Requests, FindShippedFilesOfOtherNamesOnTheWorkersWayToo) {
+  M::m_workparam = 1;
+  EXPECT_EQ(TestGame::LoadText(kFace), "smiles");
+  M::m_workparam = 0;
+}
+
+TEST_F(Requests, OfALifeThatEndedAreForgotten) {
+  HoldServer();
+  AssetLoader::LoadAssetAsync(kLord, "", Note());
+  AssetLoader::LoadAssetAsync(kHero, "", Note());
+  AssetLoader::LoadAssetAsync(kPair, "", [](const Value&) {
+    // A restart from inside an answer.
+    StaticVariableCleanupManager::CleanupAll();
+    for (const char* name : {"AssetLoader", "AssetBundleManager"}) {
+      scenix::DestroyImmediate(SceneObject::Find(name));
+    }
+  });
+  EXPECT_TRUE(TestGame::RunUntil([] { return !SceneObject::Find("AssetLoader"); }));
+  isHeld_ = false;
+  answers_.clear();
+  EXPECT_EQ(M::Count(), 0);
+
+  ASSERT_TRUE(game_.Start());
+  AssetLoader::LoadAssetAsync(kLord, "", Note());
+  EXPECT_THAT(WaitForAnswers(1), ElementsAre("Lord"));
+  EXPECT_EQ(CountOf(kLord), 1);
+  EXPECT_EQ(CountOf(kHero), -1);
+  EXPECT_EQ(CountOf(kFace), 1);
+}
+
+TEST_F(Requests, ForScenesEndWhenTheSceneIsThere) {
+  AssetLoader::LoadLevelAsync(kHall, "", true, [this] {
+    answers_.push_back(SceneObject::Find("Throne") ? "there" : "missing");
+  });
+  AssetLoader::LoadLevelAsync("no/such/hall", "", true, [this] { answers_.push_back("none"); });
+  EXPECT_THAT(WaitForAnswers(2), testing::UnorderedElementsAre("there", "none"));
+}
+
+TEST_F(Requests, ComeFromScriptsToo) {
+  scenix::LuaEnv lua;
+  lua.Run(R"(
+    heard = {}
+    local IO, Loader = CS.Druv.Script.IOSystem, CS.Druv.Base.AssetLoader
+    IO.LoadAssetAsync("art/face.txt", "", function(face) heard.face = face.text end)
+    IO.LoadAssetAsync("art/face.txt", "", function(face) error("broken") end)
+    IO.LoadAssetAsync("art/face.txt", "", nil)
+    IO.LoadAssetBundleAllObjects("pair", function(all) heard.count = #all end)
+    IO.LoadLevelAsync("hall", "throne", true, function(...) heard.arguments = select("#", ...) end)
+    Loader.LoadAssetAsyncByType("pair", "", nil, function() end)
+  )",
+          "test");
+  const auto isHeard = [&] {
+    return *lua.Run(
+                   "return heard.face == 'smiles' and heard.count and heard.arguments == 0 or "
+                   "false",
+                   "test")[0]
+                .As<bool>();
+  };
+  EXPECT_TRUE(TestGame::RunUntil(isHeard, 10));
+  lua.Run(R"(
+    local IO, Manager = CS.Druv.Script.IOSystem, CS.Druv.Base.AssetBundleManager
+    local face = Manager.GetLoadState("art/face.txt")
+    assert(face.m_ReferencedCount == 3 and face:IsMem())
+    IO.UnloadAssetBundle("art/face.txt", false)
+    assert(face.m_ReferencedCount == 2)
+    assert(Manager.ToObj('{"a": [1]}').a[1] == 1 and not pcall(Manager.ToObj, "{"))
+  )",
+          "test");
+  game_.Stop();  // before the environment
+}
+
+class Unloading : public Requests {
+ protected:
+  void SetUp() override {
+    Requests::SetUp();
+    M::MEM_UNLOAD_COUNT = 1;
+  }
+  void TearDown() override { M::MEM_UNLOAD_COUNT = 10; }
+
+  void Hold(const char* bundle) {
+    AssetLoader::LoadAssetAsync(bundle, "", Note());
+    WaitForAnswers(1);
+  }
+};
+
+TEST_F(Unloading, TakesABundleWithWhatOnlyItNeeded) {
+  Hold(kHero);
+  Hold(kLord);
+  AssetLoader::UnloadAssetBundle(kHero, false);
+  M::UnloadAllUnusedBundle(100);
+  EXPECT_FALSE(IsInMemory(kHero));
+  EXPECT_TRUE(IsInMemory(kFace));
+  AssetLoader::UnloadAssetBundle(kLord, false);
+  M::UnloadAllUnusedBundle(100);
+  EXPECT_FALSE(IsInMemory(kLord));
+  EXPECT_FALSE(IsInMemory(kFace));
+  EXPECT_EQ(M::GetToUnLoadAbCount(), 0);
+
+  AssetLoader::LoadAssetAsync(kHero, "", Note());
+  EXPECT_THAT(WaitForAnswers(1), ElementsAre("Hero"));
+  EXPECT_TRUE(IsInMemory(kFace));
+}
+
+TEST_F(Unloading, LeavesWhatIsUsedAgainAndKeepsOnePlaceForEach) {
+  Hold(kPair);
+  AssetLoader::UnloadAssetBundle(kPair, false);
+  Hold(kPair);
+  AssetLoader::UnloadAssetBundle(kPair, false);
+  Hold(kHero);
+  AssetLoader::UnloadAssetBundle(kHero, false);
+  EXPECT_EQ(M::GetToUnLoadAbCount(), 3);
+  M::TrimBundleToUnLoad();
+  EXPECT_EQ(M::GetToUnLoadAbCount(), 2);
+  Hold(kPair);
+  M::UnloadAllUnusedBundle(100);
+  EXPECT_TRUE(IsInMemory(kPair));
+  EXPECT_FALSE(IsInMemory(kHero));
+}
+
+TEST_F(Unloading, HappensWhenMemoryRunsLowAndScriptsAskedForIt) {
+  const int32_t threshold = std::exchange(M::MEM_UNLOAD_SIZE, std::numeric_limits<int32_t>::max());
+  Hold(kPair);
+  AssetLoader::UnloadAssetBundle(kPair, false);
+  scenix::Time::SetManual(true);
+  scenix::Time::Advance(3);
+  RunFrames(1);
+  EXPECT_TRUE(IsInMemory(kPair));
+  M::isOpenCheckRemoveBundle = true;
+  RunFrames(1);
+  EXPECT_FALSE(IsInMemory(kPair));
+  scenix::Time::SetManual(false);
+  M::isOpenCheckRemoveBundle = false;
+  M::MEM_UNLOAD_SIZE = threshold;
+}
+
+}  // namespace
+}  // namespace Druv::Base
