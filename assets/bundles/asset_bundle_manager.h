@@ -229,8 +229,14 @@ class AssetBundleManager : public scenix::Component, public IStaticCleanup {
   static void InitThreadCheckSumResDownloaded();
   static void ShowConfirm(bool show);
   static std::string GetRemoteUpdateJson();
+  // The key text of encrypted update files. Its pass phrase ships in the game configuration.
+  static std::string UpdateConfigEncryptKey();
   static bool IsEnableDATA_CDN() { return !DATA_CDN.empty(); }
   static void OnEvent(const std::string& mark, const scenix::Value& args);
+  static scenix::OrderedMap<std::string, Names> Dependencies();  // a copy of what is known so far
+  static bool IsHashLocalFileEmpty() { return false; }
+  static bool UseAotObjectContainerInEditor() { return false; }
+  static void SetUseAotObjectContainerInEditor(bool) {}  // without effect
 
   static const std::string& GetBaseDownloadingURL() { return m_BaseDownloadingURL; }
   static void SetBaseDownloadingURL(const std::string& url);
@@ -276,7 +282,9 @@ class AssetBundleManager : public scenix::Component, public IStaticCleanup {
   static inline List hashLocal;
   static inline List hashStreamingAssets;
   static inline List hashStreamingAssetsFiles2;
-  static inline bool isLocal = false;
+  static inline std::vector<List> mCacheList;  // in the order in which a bundle is looked for
+  static inline bool isLocal = false;          // no remote list is used
+  static inline bool isManifestDone = false;   // the request for the manifest was answered
   static inline bool s_IsReviewing = false;
   static inline bool s_IsLocalReviewing = false;
   static inline bool IsNeedCopyStreamingasset = true;
@@ -378,8 +386,8 @@ class AssetBundleManager : public scenix::Component, public IStaticCleanup {
                        uint64_t offset);
 
   static void EnsureComponent();
-  static std::optional<std::string> ReadLocalUpdate(const std::string& path);
-  static std::shared_ptr<UpdateInfo> TakeLocalUpdate();
+  static std::optional<std::string> ReadLocalUpdate(const std::string& path, std::string& trail);
+  static std::shared_ptr<UpdateInfo> TakeLocalUpdate(std::string& trail);
   static scenix::Routine FetchServerUpdate(std::shared_ptr<UpdateInfo> local,
                                            std::shared_ptr<std::string> trail);
   static void TakeServerUpdate(const std::string& platform,
@@ -416,7 +424,6 @@ class AssetBundleManager : public scenix::Component, public IStaticCleanup {
   static inline std::list<Record> m_BundleToUnLoad;  // the latest released first
   static inline std::unordered_set<std::string> secondUnloadSet;
 
-  static inline std::vector<List> mCacheList;
   static inline std::atomic<bool> sAssetEncrptSets =
       false;  // whether the protected kinds are known
   static inline NameMap<bool> checkCachPathExistDic;

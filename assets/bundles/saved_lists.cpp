@@ -13,6 +13,7 @@
 #include <utility>
 
 #include "assets/bundles/asset_bundle_manager.h"
+#include "assets/bundles/base_loader.h"
 #include "assets/download/bg_download_file_mgr.h"
 #include "assets/download/fs_mgr.h"
 #include "core/crypto/crc32.h"
@@ -38,8 +39,21 @@ std::shared_ptr<std::mutex> LockOf(const std::string& path) {
   return held;
 }
 
-void Report(const char* event, scenix::ValueMap values) {
-  AssetBundleManager::TrackEvent(event, std::move(values));
+// How a cached file differs from what the remote list says; empty: not at all.
+std::string FindFault(const std::string& path, const hashCheck& remote, const std::string& name) {
+  try {
+    const auto size = static_cast<int64_t>(fs::file_size(path));
+    if (size != remote.GetSize(name)) {
+      return scenix::Format("CheckHash:{0} check len error- {1} | {2}", name, size,
+                            remote.GetSize(name));
+    }
+    const int64_t crc = Common::Crc32OfFile(path);
+    if (crc == remote.GetCheckSum(name)) return {};
+    return scenix::Format("CheckHash:{0} check crc error- {1} | {2}", name,
+                          remote.GetCheckSum(name), crc);
+  } catch (const std::exception& error) {
+    return scenix::Format("CheckHash FS: {0}", error.what());
+  }
 }
 
 }  // namespace
@@ -63,8 +77,12 @@ void AssetBundleManager::SaveFile(const std::string& path, const scenix::Bytes& 
 std::optional<std::string> AssetBundleManager::ReadLocalFile(const std::string& path) {
   std::error_code ignored;
   if (!fs::exists(path, ignored)) return std::nullopt;
-  if (auto text = scenix::TryReadText(path)) return text;
-  Log::Error("can't read " + path);
+  try {
+    const scenix::Bytes content = scenix::ReadFile(path);
+    return std::string(content.begin(), content.end());
+  } catch (const std::exception& error) {
+    Log::Error(error.what());
+  }
   if (path.ends_with("backup")) return std::nullopt;
   return ReadLocalFile(path + "backup");
 }
@@ -123,28 +141,22 @@ bool AssetBundleManager::CheckLocalHash(const std::string& abName) {
     caching->Remove(abName);
     return false;
   }
-  const auto stream = registry->Get(path);
-  if (!stream) return false;  // somebody writes it
-
-  std::string fault;
   try {
-    const auto size = static_cast<int64_t>(fs::file_size(path));
-    if (size != remote->GetSize(abName)) {
-      fault = scenix::Format("CheckHash:{0} check len error- {1} | {2}", abName, size,
-                             remote->GetSize(abName));
-    } else if (const int64_t crc = Common::Crc32OfFile(path); crc != remote->GetCheckSum(abName)) {
-      fault = scenix::Format("CheckHash:{0} check crc error- {1} | {2}", abName,
-                             remote->GetCheckSum(abName), crc);
+    const auto stream = registry->Get(path);
+    if (!stream) {  // somebody writes it, or it can't be opened
+      registry->DeleteIfFree(path, [] { return true; });
+      return false;
     }
+    const std::string fault = FindFault(path, *remote, abName);
+    if (fault.empty()) {
+      registry->Return(path, stream);
+      return caching->Update(abName, remote->Get(abName));
+    }
+    Log::Error(fault);
+    registry->ReturnAndDelete(path, stream);
   } catch (const std::exception& error) {
-    fault = scenix::Format("CheckHash FS: {0}", error.what());
+    Log::Error("CheckHash bDiff:{0}", error.what());
   }
-  if (fault.empty()) {
-    registry->Return(path, stream);
-    return caching->Update(abName, remote->Get(abName));
-  }
-  Log::Error(fault);
-  registry->ReturnAndDelete(path, stream);
   caching->Remove(abName);
   return false;
 }
@@ -179,9 +191,9 @@ void AssetBundleManager::CleanCachedLocalVirtualFiles() try {
       ++count;
     }
   }
-  Report("clean_cached_virtual_files", {{"deleteCount", scenix::ToText(count)}});
+  TrackEvent("clean_cached_virtual_files", {{"deleteCount", scenix::ToText(count)}});
 } catch (const std::exception& error) {
-  Report("CleanCachedLocalVirtualFiles_Error", {{"reason", error.what()}});
+  TrackEvent("CleanCachedLocalVirtualFiles_Error", {{"reason", error.what()}});
 }
 
 void AssetBundleManager::CleanCachedSplitServerInfos(const std::string& reason,
@@ -203,19 +215,21 @@ void AssetBundleManager::CleanCachedSplitServerInfos(const std::string& reason,
     }
   }
   CleanCachedLocalUpdateConfig();
-  Report("clean_cached_split_server_infos", {{"updatejsonNames", updatejsonNames},
-                                             {"deleteCount", scenix::ToText(count)},
-                                             {"reason", reason}});
+  TrackEvent("clean_cached_split_server_infos", {{"updatejsonNames", updatejsonNames},
+                                                 {"deleteCount", scenix::ToText(count)},
+                                                 {"reason", reason}});
 } catch (const std::exception& error) {
-  Report("CleanCachedSplitServerInfos_Error",
-         {{"updatejsonNames", updatejsonNames}, {"reason", error.what()}});
+  TrackEvent("CleanCachedSplitServerInfos_Error",
+             {{"updatejsonNames", updatejsonNames}, {"reason", error.what()}});
 }
 
 void AssetBundleManager::CleanCachedLocalUpdateConfig() try {
-  const bool removed = fs::remove(m_BaseDownloadingPath + UPDATE_CONFIG);
-  Report("clean_cached_local_updatejson", {{"deleteCount", removed ? "1" : "0"}});
+  // Also called before the start-up, which sets m_BaseDownloadingPath.
+  const std::string folder = scenix::Replace(BaseLoader::GetBasePersistentUrl(), "file://", "");
+  const bool removed = fs::remove(folder + UPDATE_CONFIG);
+  TrackEvent("clean_cached_local_updatejson", {{"deleteCount", removed ? "1" : "0"}});
 } catch (const std::exception& error) {
-  Report("CleanCachedLocalUpdateConfig_Error", {{"reason", error.what()}});
+  TrackEvent("CleanCachedLocalUpdateConfig_Error", {{"reason", error.what()}});
 }
 
 void AssetBundleManager::CleanCachedLocalUpdateJsonAndVirtualFiles() {

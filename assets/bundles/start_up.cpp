@@ -19,6 +19,7 @@
 #include "core/config/ab_path_key.h"
 #include "core/config/config.h"
 #include "core/config/game_config.h"
+#include "core/crypto/algorithm_utils.h"
 #include "core/logging/log_help_base.h"
 #include "engine/asset/bundle_cache.h"
 #include "engine/base/file.h"
@@ -96,8 +97,21 @@ std::string AssetBundleManager::GetRemoteUpdateJson() {
   return base / (name.empty() ? UPDATE_CONFIG : name);
 }
 
+std::string AssetBundleManager::UpdateConfigEncryptKey() {
+  return Common::AlgorithmUtils::HashUtf8MD5(
+      GameConfig::TryGetString("UPDATE_CONFIG_PASS_PHRASE").value_or(""));
+}
+
 void AssetBundleManager::InitThreadCheckSumResDownloaded() {
-  BgDownloadFileMgr::PreABCheckSum(scenix::Preferences::GetText("threadCheckSumRes"));
+  std::string key = "threadCheckSumRes";
+  if (scenix::Device::Profile().isEditor) key = scenix::Device::PersistentDataPath() + "/" + key;
+  BgDownloadFileMgr::PreABCheckSum(scenix::Preferences::GetText(key));
+}
+
+scenix::OrderedMap<std::string, AssetBundleManager::Names> AssetBundleManager::Dependencies() {
+  scenix::OrderedMap<std::string, Names> all;
+  for (const auto& [name, dependencies] : m_Dependencies) all.Set(name, dependencies);
+  return all;
 }
 
 void AssetBundleManager::ShowConfirm(bool show) {
@@ -116,19 +130,25 @@ void AssetBundleManager::EnsureComponent() {
 
 // One copy of the client's own update file, as plain JSON. Nothing when there is none; throws when
 // it can't be read or decrypted.
-std::optional<std::string> AssetBundleManager::ReadLocalUpdate(const std::string& path) {
+std::optional<std::string> AssetBundleManager::ReadLocalUpdate(const std::string& path,
+                                                               std::string& trail) {
   scenix::Bytes content;
   if (path.starts_with(m_BaseInternalPath)) {
     const auto request = Get(path, 5);
     request->Wait();
     if (!IsGood(*request)) {
+      trail += ">>3";
       throw scenix::Error("local UpdateJsonUrl error:" + path + ErrorOf(*request));
     }
     content = request->GetBody();
+    Step("ABM:www_LocalFile_update_json");
+    trail += ">>4";
   } else if (SplitServerResVerMgr::LocalUpdateJson) {
     return SplitServerResVerMgr::LocalUpdateJson;
   } else if (const auto text = ReadLocalFile(path)) {
     content.assign(text->begin(), text->end());
+    Step("ABM:ReadLocalFile_update_json");
+    trail += ">>2";
   }
   if (content.empty()) return std::nullopt;
   if (UPDATE_CONFIG == "update.json") return std::string(content.begin(), content.end());
@@ -139,11 +159,11 @@ std::optional<std::string> AssetBundleManager::ReadLocalUpdate(const std::string
 
 // Takes what the client's own update file says: the saved copy, or the shipped one when that is
 // missing or damaged. Null when neither can be had.
-std::shared_ptr<UpdateInfo> AssetBundleManager::TakeLocalUpdate() {
+std::shared_ptr<UpdateInfo> AssetBundleManager::TakeLocalUpdate(std::string& trail) {
   for (const std::string& folder : {m_BaseDownloadingPath, m_BaseInternalPath}) {
     const std::string path = folder + UPDATE_CONFIG;
     try {
-      const auto json = ReadLocalUpdate(path);
+      const auto json = ReadLocalUpdate(path, trail);
       if (!json || json->empty()) continue;
       const auto info = UpdateInfo::FromJson(*json);
       if (!info->UpdateUrl && !info->Update_Urls) throw scenix::Error("it names no server");
@@ -219,12 +239,12 @@ void AssetBundleManager::ReadBuildParameters() {
 }
 
 Routine AssetBundleManager::LoadManifest(std::string name) {
-  const auto isDone = std::make_shared<bool>(false);
+  isManifestDone = false;
   TrackEvent("manifest_load", {{"log_begin", 1}});
-  const LoadConfig::Callback take = [name, isDone](const scenix::Value& asset) {
+  const LoadConfig::Callback take = [name](const scenix::Value& asset) {
     const auto* object = asset.As<scenix::Ref<scenix::Object>>();
     Log::Info("LoadAssetAsync:{0}{1}", name, object != nullptr);
-    *isDone = true;
+    isManifestDone = true;
     m_AssetBundleManifest =
         object == nullptr ? nullptr : dynamic_cast<scenix::BundleManifest*>(object->Get());
     TrackEvent("manifest_load", {{"log_begin", 0}});
@@ -232,8 +252,10 @@ Routine AssetBundleManager::LoadManifest(std::string name) {
   const double start = scenix::Time::SinceStartup();
   LoadAssetAsync(name, "", &scenix::ClassOf<scenix::BundleManifest>(), take, true,
                  LoadConfig::SINGLE);
-  while (!*isDone && scenix::Time::SinceStartup() - start <= 10) co_await scenix::NextFrame();
-  if (!*isDone) {
+  while (!isManifestDone && scenix::Time::SinceStartup() - start <= 10) {
+    co_await scenix::NextFrame();
+  }
+  if (!isManifestDone) {
     Log::Info("TimeOut:" + name);
     UnloadAssetBundle(name, false);
   }
@@ -255,7 +277,7 @@ Routine AssetBundleManager::Initialize(std::string manifestAssetBundleName) {
 
   std::shared_ptr<UpdateInfo> local;
   if (!serverUpdateJson) {
-    local = TakeLocalUpdate();
+    local = TakeLocalUpdate(*trail);
     if (local) co_await FetchServerUpdate(local, trail);
   }
   if (!serverUpdateJson || serverUpdateJson->empty()) {
@@ -288,8 +310,7 @@ Routine AssetBundleManager::Initialize(std::string manifestAssetBundleName) {
   TrackEvent("abm_each_initialize",
              {{"consume", scenix::Time::Now() - start}, {"log_step", *trail}});
   if (m_AssetBundleManifest) {
-    const auto object = scenix::SceneObject::Find("/AssetBundleManager");
-    object->GetComponent<AssetBundleManager>()->StartRoutine(SetNewCachingPath());
+    scenix::Dispatcher::StartRoutine(SetNewCachingPath());
   } else {
     Log::Error("no manifest {0} by the list {1}: the server is asked again",
                manifestAssetBundleName, file_url.value_or(""));
@@ -334,12 +355,16 @@ Routine AssetBundleManager::PrepareHashCheck(std::string fileUrl) {
   const std::string saved = m_BaseDownloadingPath + "files.txt";
   Log::Info("basePersistentPath:" + saved);
   if (!hashPersistent) hashPersistent = ReadSavedList(saved);
+  if (!hashPersistent) {
+    Log::Info("Download basePersistentPath filetxt {0} failed!", saved);
+    hashPersistent = std::make_shared<hashCheck>();
+  }
   hashPersistent->SetDirty(false);
   Step("ABM:hashPersistent");
   hashLocal = hashPersistent;
 
   // Worked out anew on every run: an earlier one may have had no remote list.
-  isLocal = GetHashRemote() == hashStreamingAssets;
+  isLocal = !GetHashRemote() || GetHashRemote() == hashStreamingAssets;
   co_await InitHashStreamingCheck();
   if (IsNeedCopyStreamingasset && Config::IsTrue("p_copy_streamingasset_out")) {
     co_await InitHashStreamingCheckFiles2(nullptr);
@@ -348,15 +373,16 @@ Routine AssetBundleManager::PrepareHashCheck(std::string fileUrl) {
   InitHashCheck();
 }
 
-// A saved list, from its backup when the file itself is damaged; an empty one when there is none.
+// A saved list, from its backup when the file itself is damaged; null when there is none.
 AssetBundleManager::List AssetBundleManager::ReadSavedList(const std::string& path) {
+  std::error_code ignored;
+  if (!fs::exists(path, ignored)) return nullptr;  // deleted on purpose
   for (const std::string& file : {path, path + "backup"}) {
     const auto text = ReadLocalFile(file);
     if (!text || text->empty()) continue;
     if (const List list = hashCheck::Parse(*text, "", "")) return list;
   }
-  Log::Info("Download basePersistentPath filetxt {0} failed!", path);
-  return std::make_shared<hashCheck>();
+  return nullptr;
 }
 
 Routine AssetBundleManager::InitHashStreamingCheck() {
@@ -397,11 +423,10 @@ Routine AssetBundleManager::InitHashStreamingCheckFiles2(
 
 AssetBundleManager::List AssetBundleManager::InitHashCachingCheck() {
   List caching = GetHashCaching();
+  if (!caching) caching = ReadSavedList(GetHttpDownloadingPath() + "ncfiles.txt");
   if (!caching) {
-    const std::string path = GetHttpDownloadingPath() + "ncfiles.txt";
-    std::error_code ignored;
-    if (!fs::exists(path, ignored)) Log::Info("hashCaching is null, cachingPath is not exist");
-    caching = ReadSavedList(path);
+    Log::Info("hashCaching is null, cachingPath is not exist");
+    caching = std::make_shared<hashCheck>();
   }
   caching->SetDirty(false);
   Step("ABM:hashCaching");

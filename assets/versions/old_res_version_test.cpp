@@ -1,16 +1,16 @@
-#include <map>
+#include <cstdint>
 #include <optional>
 #include <string>
 
 #include <gmock/gmock.h>
 
 #include "assets/bundles/asset_bundle_manager.h"
+#include "assets/bundles/event_recorder.h"
 #include "assets/bundles/test_game.h"
 #include "assets/versions/old_res_version_manager.h"
 #include "engine/base/file.h"
 #include "engine/base/log_recorder.h"
 #include "engine/device/preferences.h"
-#include "engine/object/json.h"
 
 namespace Druv::Base {
 namespace {
@@ -22,13 +22,7 @@ using testing::Not;
 
 class OldVersions : public testing::Test {
  protected:
-  OldVersions() {
-    AssetBundleManager::trackEvent.Add([this](const std::string& event, const std::string& json) {
-      events_[event] = scenix::ParseJson(json);
-    });
-  }
   ~OldVersions() override {
-    AssetBundleManager::trackEvent.Clear();
     game_.Stop();
     AssetBundleManager::ForgetLists();
     Preferences::DeleteAll();
@@ -50,7 +44,7 @@ class OldVersions : public testing::Test {
       {{"bundles/shipped.txt", "a"}, {"bundles/late/b.txt", "b"}, {"bundles/late/c.txt", "c"}},
       R"({"onlyOnServer": ["late/"]})"};
   const scenix::LogRecorder log_;  // after the game, whose packer switches the terminal
-  std::map<std::string, scenix::Value> events_;
+  const EventRecorder events_;
 };
 
 TEST_F(OldVersions, AGameGoesOnWithTheSavedListWhenTheNewOneCantBeHad) {

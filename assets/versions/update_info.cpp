@@ -1,12 +1,14 @@
 #include "assets/versions/update_info.h"
 
+#include <charconv>
 #include <utility>
 
-#include "core/config/game_config.h"
+#include "assets/bundles/asset_bundle_manager.h"
+#include "core/config/config_value.h"
 #include "core/crypto/aes.h"
 #include "core/crypto/algorithm_utils.h"
+#include "core/util/text_encoding.h"
 #include "engine/base/error.h"
-#include "engine/base/text.h"
 #include "engine/object/json.h"
 #include "engine/object/register.h"
 
@@ -17,22 +19,43 @@ using Common::AlgorithmUtils;
 
 namespace {
 
+// Releases are written by many tools: a number will do for a text, and the other way round.
+void Convert(const scenix::Value& value, std::string& text) {
+  text = ConvertToText(value);
+}
+void Convert(const scenix::Value& value, int64_t& number) {
+  const std::string text = ConvertToText(value);
+  const char* end = text.data() + text.size();
+  const auto read = std::from_chars(text.data(), end, number);
+  if (read.ec != std::errc() || read.ptr != end) {
+    throw scenix::Error("\"" + text + "\" is no whole number");
+  }
+}
+template <class T>
+void Convert(const scenix::Value& value, std::vector<T>& items) {
+  if (value.AsList() == nullptr) throw scenix::Error(scenix::WriteJson(value) + " is no list");
+  for (const scenix::Value& item : *value.AsList()) Convert(item, items.emplace_back());
+}
+void Convert(const scenix::Value& value, scenix::OrderedMap<std::string, std::string>& texts) {
+  if (value.AsMap() == nullptr) throw scenix::Error(scenix::WriteJson(value) + " is no object");
+  for (const auto& [key, text] : *value.AsMap()) Convert(text, texts[key]);
+}
+template <class T>
+void Convert(const scenix::Value& value, std::optional<T>& property) {
+  Convert(value, property.emplace());
+}
+
 template <class T>
 void Take(const scenix::Value& document, std::string_view key, T& property) {
   const scenix::Value& value = document[key];
   if (value.IsNone()) return;
   try {
-    property = scenix::FromValue<T>(value);
+    Convert(value, property);
   } catch (const scenix::Error& error) {
     throw scenix::Error("update file, \"" + std::string(key) + "\": " + error.what());
   }
 }
 
-// The key text comes from a pass phrase that ships in the configuration, beside the file it opens.
-std::string KeyText() {
-  return AlgorithmUtils::HashUtf8MD5(
-      GameConfig::TryGetString("UPDATE_CONFIG_PASS_PHRASE").value_or(""));
-}
 std::string IvText(const std::string& fileName) {
   return AlgorithmUtils::HashUtf8MD5(fileName).substr(8, 16);
 }
@@ -65,21 +88,14 @@ std::shared_ptr<UpdateInfo> UpdateInfo::FromJson(std::string_view json) {
 }
 
 scenix::Bytes EncryptUpdateFile(std::string_view json, const std::string& fileName) {
-  scenix::Bytes plain;
-  for (const char16_t unit : scenix::ToUtf16(json)) {
-    plain.push_back(static_cast<uint8_t>(unit));
-    plain.push_back(static_cast<uint8_t>(unit >> 8));
-  }
-  return Aes::Encryptor(plain, KeyText(), IvText(fileName));
+  return Aes::Encryptor(Common::EncodeText(json, "utf-16"),
+                        AssetBundleManager::UpdateConfigEncryptKey(), IvText(fileName));
 }
 
 std::string DecryptUpdateFile(const scenix::Bytes& content, const std::string& fileName) {
-  const scenix::Bytes plain = Aes::Decryptor(content, KeyText(), IvText(fileName));
-  std::u16string units(plain.size() / 2, u'\0');
-  for (size_t i = 0; i < units.size(); ++i) {
-    units[i] = static_cast<char16_t>(plain[2 * i] | plain[2 * i + 1] << 8);
-  }
-  return scenix::FromUtf16(units);
+  const scenix::Bytes plain =
+      Aes::Decryptor(content, AssetBundleManager::UpdateConfigEncryptKey(), IvText(fileName));
+  return Common::DecodeText(plain, "utf-16");
 }
 
 namespace {
