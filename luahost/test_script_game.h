@@ -8,6 +8,7 @@
 #include <gtest/gtest.h>
 
 #include "assets/bundles/test_game.h"
+#include "core/runtime/message_manager.h"
 #include "engine/lua/lua_env.h"
 #include "engine/scene/scene_object.h"
 #include "luahost/lua_environment.h"
@@ -43,6 +44,9 @@ class ScriptGame : public testing::Test {
   void End() {
     game.Stop();
     LuaEnvironment::Reset();
+    // Who listened from there is gone.
+    Base::MessageManager::Clear();
+    MainLoop::OnApplicationPauseHandler.Clear();
   }
 
   template <class T>

@@ -52,12 +52,13 @@ void AssetBundleManager::UnloadAssetBundleInternal(const std::string& name, bool
 }
 
 void AssetBundleManager::CheckRemoveBundle() {
-  if (!isOpenCheckRemoveBundle) return;
   const double now = scenix::Time::SinceStartup();
   if (now - lastTime <= 2) return;
   lastTime = now;
-  if (m_BundleToUnLoad.empty()) return;
-  if (IsLowMem()) UnloadAllUnusedBundle(DEFAULT_UNLOAD_PERCENT);
+  if (isOpenCheckRemoveBundle && !m_BundleToUnLoad.empty() && IsLowMem()) {
+    UnloadAllUnusedBundle(DEFAULT_UNLOAD_PERCENT);
+  }
+  // Releases pile up also while bundles stay in memory.
   if (GetToUnLoadAbCount() > TRIM_UNLOAD_COUNT) TrimBundleToUnLoad();
 }
 
