@@ -36,11 +36,12 @@ void Dispatcher::Post(std::function<void()> action) {
   TheQueue().push_back(std::move(action));
 }
 
+// What the routines and actions hold is let go outside the lock: its end may post something.
 void Dispatcher::Clear() {
-  Queue dropped;  // what the actions hold is let go outside the lock
+  if (routine_host) RoutineScheduler::StopAll(*routine_host);
+  Queue dropped;
   std::lock_guard lock(mutex);
   dropped.swap(TheQueue());
-  if (routine_host) RoutineScheduler::StopAll(*routine_host);
 }
 
 RoutineHandle Dispatcher::StartRoutine(Routine routine) {

@@ -125,8 +125,21 @@ TEST_F(FrameLoopTest, RunsOneActionAFrameFromAnyThread) {
   EXPECT_THAT(log.Take(), ElementsAre("Exception: 2"));
   EXPECT_THAT(Step(0.01), ElementsAre());
   EXPECT_THAT(Step(0.01), ElementsAre("4"));
-  Dispatcher::Post([] { notes.push_back("dropped"); });
+}
+
+Routine HoldForEver([[maybe_unused]] std::shared_ptr<void> held) {
+  for (;;) co_await NextFrame();
+}
+
+TEST_F(FrameLoopTest, ClearDropsActionsAndRoutinesThatPostAtTheirEnd) {
+  const auto posting = [] {
+    return std::shared_ptr<void>(
+        nullptr, [](void*) { Dispatcher::Post([] { notes.push_back("posted at the end"); }); });
+  };
+  Dispatcher::StartRoutine(HoldForEver(posting()));
+  Dispatcher::Post([held = posting()] { notes.push_back("dropped"); });
   Dispatcher::Clear();
+  EXPECT_THAT(Step(0.01), ElementsAre("posted at the end"));
   EXPECT_THAT(Step(0.01), ElementsAre());
 }
 
