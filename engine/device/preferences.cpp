@@ -2,6 +2,7 @@
 
 #include <charconv>
 #include <condition_variable>
+#include <exception>
 #include <mutex>
 #include <optional>
 #include <stop_token>
@@ -70,11 +71,13 @@ Value ReadValue(std::string_view kind, std::string_view text) {
   return {};
 }
 
-// A damaged line costs its own entry only.
+// A damaged line costs its own entry only. Throws Error when there is a file that can't be read.
 ValueMap ReadEntries(const std::filesystem::path& file) {
   ValueMap entries;
+  if (!std::filesystem::exists(file)) return entries;
+  const Bytes content = ReadFile(file);
   int damaged = 0;
-  for (const std::string& line : Split(TryReadText(file).value_or(""), '\n')) {
+  for (const std::string& line : Split(std::string(content.begin(), content.end()), '\n')) {
     if (line.empty()) continue;
     const std::vector<std::string> columns = Split(line, '\t');
     const Value value = columns.size() == 3 ? ReadValue(columns[0], columns[2]) : Value();
@@ -131,8 +134,14 @@ class Store {
     std::lock_guard writing(writing_);
     std::lock_guard lock(mutex_);
     file_ = file;
-    entries_ = ReadEntries(file);
+    entries_.Clear();
     saved_ = handedOver_ = changes_;
+    try {
+      entries_ = ReadEntries(file);
+    } catch (const std::exception& error) {
+      Log::Error("settings are neither read nor saved: {0}", error.what());
+      file_.clear();  // what is there must not be lost
+    }
   }
 
   void Save() {

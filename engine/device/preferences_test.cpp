@@ -6,12 +6,14 @@
 #include <random>
 #include <string>
 
+#include <gmock/gmock.h>
 #include <gtest/gtest.h>
 #include <signal.h>
 #include <sys/wait.h>
 #include <unistd.h>
 
 #include "engine/base/file.h"
+#include "engine/base/log_recorder.h"
 #include "engine/base/test_folder.h"
 #include "engine/device/device.h"
 #include "engine/frame/frame_loop.h"
@@ -56,6 +58,16 @@ TEST_F(PreferencesTest, DamagedLineCostsItsOwnEntryOnly) {
   EXPECT_EQ(Preferences::GetInt("a"), 1);
   EXPECT_FALSE(Preferences::Has("b"));
   EXPECT_EQ(Preferences::GetText("c"), "kept");
+}
+
+TEST_F(PreferencesTest, AFileThatCantBeReadIsLeftAlone) {
+  LogRecorder log;
+  std::filesystem::create_directories(file_);
+  Reopen();
+  Preferences::SetInt("a", 1);
+  Preferences::Save();
+  EXPECT_EQ(Preferences::GetInt("a"), 1);
+  EXPECT_THAT(log.Take(), testing::ElementsAre(testing::HasSubstr(file_.string())));
 }
 
 TEST_F(PreferencesTest, FrameWritesWhatItChanged) {

@@ -8,6 +8,7 @@
 #include <cxxabi.h>
 
 #include "engine/base/log.h"
+#include "engine/base/text.h"
 #include "engine/object/object_table.h"
 #include "engine/object/ref.h"
 #include "engine/object/register.h"
@@ -107,7 +108,7 @@ void DestroyImmediate(Object* object) {
 void ThrowNullReference(const char* type) {
   int status = 0;
   char* name = abi::__cxa_demangle(type, nullptr, nullptr, &status);
-  std::string text = status == 0 ? name : type;
+  const std::string text = Replace(status == 0 ? name : type, "::", ".");  // as scripts know it
   std::free(name);
   throw NullReference("call on an absent " + text);
 }

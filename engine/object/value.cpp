@@ -172,7 +172,7 @@ bool AnyDelegate::Equals(const AnyDelegate& other) const noexcept {
 std::shared_ptr<void> SharedFrom(const Value& value, const Class& type) {
   const SharedObject* shared = value.As<SharedObject>();
   if (shared == nullptr || !shared->type->IsA(type)) {
-    ThrowWrongValue(type.GetFullName().c_str(), value);
+    ThrowWrongValue(&type == &ClassOf<Class>() ? "class" : type.GetFullName().c_str(), value);
   }
   return {shared->object, shared->type->Upcast(shared->object.get(), type)};
 }

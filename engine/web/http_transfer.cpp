@@ -61,6 +61,8 @@ HttpTransfer::HttpTransfer(std::shared_ptr<WebExchange> exchange)
   curl_easy_setopt(handle, CURLOPT_PRIVATE, this);
   curl_easy_setopt(handle, CURLOPT_ERRORBUFFER, reason_);
   curl_easy_setopt(handle, CURLOPT_NOSIGNAL, 1L);
+  // Whoever gives up doesn't wait for a slow name server: every other transfer would wait, too.
+  curl_easy_setopt(handle, CURLOPT_QUICK_EXIT, 1L);
   curl_easy_setopt(handle, CURLOPT_PROXY, "");
   curl_easy_setopt(handle, CURLOPT_FOLLOWLOCATION, 1L);
   curl_easy_setopt(handle, CURLOPT_MAXREDIRS, 32L);
