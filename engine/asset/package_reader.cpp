@@ -54,8 +54,16 @@ class ArchivePackage final : public Package {
  public:
   explicit ArchivePackage(const std::filesystem::path& path)
       : Package("jar:file://" + std::filesystem::absolute(path).string() + "!"), path_(path) {
-    Handle first(*this);
-    if (first.zip == nullptr) throw Error("can't open the package " + path.string());
+    int fault = 0;
+    zip_t* first = zip_open(path.c_str(), ZIP_RDONLY, &fault);
+    if (first == nullptr) {
+      zip_error_t reason;
+      zip_error_init_with_code(&reason, fault);
+      const std::string text = zip_error_strerror(&reason);
+      zip_error_fini(&reason);
+      throw Error("can't open the package " + path.string() + ": " + text);
+    }
+    PutBack(first);
   }
   ~ArchivePackage() override {
     for (zip_t* zip : idle_) zip_discard(zip);
