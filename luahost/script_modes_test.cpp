@@ -70,6 +70,12 @@ class ScriptModes : public ScriptGame {
       Preferences::SetInt(each, mode == each ? 1 : 0);
     }
   }
+  // Puts new scripts on the server. Gives the version that then runs in that mode.
+  std::string Publish(std::string_view mode) {
+    const std::string number = std::to_string(++version_);
+    game.Update(Version(number));
+    return (mode == "sw_vfs_loader" ? "pack " : "bundle ") + number;
+  }
   // Until the scripts of this start will serve the next one as byte code.
   static bool WaitUntilCompiled() {
     return Base::TestGame::RunUntil([] {
@@ -85,29 +91,47 @@ class ScriptModes : public ScriptGame {
     }
     return packs;
   }
+
+ private:
+  int version_ = 1;
 };
 
 TEST_F(ScriptModes, AnUpdateRunsAtTheNextStart) {
-  int version = 0;
-  for (const std::string_view mode : {"", "sw_bytecode_loader", "sw_vfs_loader", ""}) {
+  for (const std::string_view mode :
+       {"", "sw_bytecode_loader", "sw_vfs_loader", "sw_bytecode_loader", "sw_vfs_loader", ""}) {
     SCOPED_TRACE(mode);
     Choose(mode);
+    End();
+    const std::string expected = Publish(mode);
+    EXPECT_EQ(Run(), expected);
+    EXPECT_FALSE(LuaManager::Instance->IsCoreScriptLoadFromVFS());
+    if (mode.empty()) continue;
+
     const bool isCompiled = mode == "sw_bytecode_loader";
-    for (int update = 0; update < 2; ++update) {
-      const std::string number = std::to_string(++version);
-      const std::string expected = (mode == "sw_vfs_loader" ? "pack " : "bundle ") + number;
-      End();
-      game.Update(Version(number));
-      EXPECT_EQ(Run(), expected);
-      EXPECT_FALSE(LuaManager::Instance->IsCoreScriptLoadFromVFS());
-      if (isCompiled) {
-        EXPECT_TRUE(WaitUntilCompiled());
-      }
-      const auto packs = Packs();
-      EXPECT_EQ(Run(), expected);
-      EXPECT_EQ(LuaManager::Instance->IsCoreScriptLoadFromVFS(), isCompiled);
-      EXPECT_EQ(Packs(), packs) << "they serve as they are";
+    if (isCompiled) {
+      EXPECT_TRUE(WaitUntilCompiled());
     }
+    const auto packs = Packs();
+    EXPECT_EQ(Run(), expected);
+    EXPECT_EQ(LuaManager::Instance->IsCoreScriptLoadFromVFS(), isCompiled);
+    EXPECT_EQ(Packs(), packs) << "they serve as they are";
+  }
+}
+
+// The scripts' environment stays. Its old loader and the old scripts must not come in the way.
+TEST_F(ScriptModes, TheGameCanStartAgainInsideTheProcess) {
+  for (const std::string_view mode : {"", "sw_bytecode_loader", "sw_vfs_loader"}) {
+    SCOPED_TRACE(mode);
+    Choose(mode);
+    Run();
+    if (mode == "sw_bytecode_loader") {
+      EXPECT_TRUE(WaitUntilCompiled());
+    }
+    LuaEnvironment::LuaEnv()->Run("package.loaded.init, package.loaded.version = nil");
+    game.Stop();
+    const std::string expected = Publish(mode);
+    Start();
+    EXPECT_EQ(Global<std::string>("version"), expected);
   }
 }
 
