@@ -451,7 +451,7 @@ Routine AssetBundleManager::SetNewCachingPath() {
   const List remote = GetHashRemote();
   if (!remote) co_return;
   Step("SetNewCachingPath");
-  for (const std::string& name : remote->GetListKeys()) BgDownloadFileMgr::SetNewCachingPath(name);
+  BgDownloadFileMgr::SetNewCachingPaths(remote);
   Step("SetNewCachingPath End");
   co_await scenix::NextFrame();
   BgDownloadFileMgr::CheckSum();

@@ -35,6 +35,7 @@ struct CacheState {
   std::mutex mutex;
   std::string rootPath;                                          // guarded by mutex
   std::unordered_map<std::string, std::string> cachDataPathDic;  // guarded by mutex
+  std::shared_ptr<BundleList> firstList;  // guarded by mutex; for what isn't in the map yet
   std::atomic<bool> preABChecked = false;
   std::stop_source checkSum{std::nostopstate};
   std::stop_source preCheck{std::nostopstate};
@@ -72,13 +73,16 @@ std::string GetHash(const std::shared_ptr<BundleList>& list, const std::string& 
 }
 
 std::string GetNewPath(CacheState& state, const std::string& abName) {
+  std::shared_ptr<BundleList> firstList;
   {
     std::lock_guard lock(state.mutex);
     const auto known = state.cachDataPathDic.find(abName);
     if (known != state.cachDataPathDic.end()) return known->second;
+    firstList = state.firstList;
   }
+  std::string hash = GetHash(firstList, abName);
   const auto catalog = BundleCatalog::Get();
-  const std::string hash = GetHash(catalog ? catalog->GetRemoteList() : nullptr, abName);
+  if (hash.empty()) hash = GetHash(catalog ? catalog->GetRemoteList() : nullptr, abName);
   std::string path = MakeDataPath(state, abName, hash);
   if (hash.empty() || path.empty()) return path;
   std::lock_guard lock(state.mutex);
@@ -132,6 +136,12 @@ std::string BgDownloadFileMgr::GetCurNewCachingDataPath(const std::string& abNam
 
 void BgDownloadFileMgr::SetNewCachingPath(const std::string& abName) {
   GetNewCachingDataPath(abName);
+}
+
+void BgDownloadFileMgr::SetNewCachingPaths(const std::shared_ptr<BundleList>& list) {
+  const State state = CurrentState();
+  std::lock_guard lock(state->mutex);
+  if (!state->firstList) state->firstList = list;
 }
 
 std::string BgDownloadFileMgr::GetHashFolder(std::string_view hash) {

@@ -22,6 +22,8 @@ class BgDownloadFileMgr {
   // Where the copy lies that the caching list speaks of.
   static std::string GetCurNewCachingDataPath(const std::string& abName);
   static void SetNewCachingPath(const std::string& abName);
+  // The same for all bundles of a list at once.
+  static void SetNewCachingPaths(const std::shared_ptr<BundleList>& list);
   // A list's hash text as the cache names its folder: 32 lower-case digits, all 0 for anything
   // else.
   static std::string GetHashFolder(std::string_view hash);

@@ -3,16 +3,15 @@
 #include <algorithm>
 #include <charconv>
 #include <exception>
-#include <iterator>
 #include <unordered_set>
 #include <utility>
 
 #include <simdjson.h>
 
 #include "assets/bundles/loaded_asset_bundle.h"
+#include "assets/versions/entry_table.h"
 #include "core/config/config.h"
 #include "core/logging/string_ex.h"
-#include "engine/base/file.h"
 #include "engine/base/log.h"
 #include "engine/device/preferences.h"
 #include "engine/object/json.h"
@@ -102,39 +101,18 @@ std::shared_ptr<hashCheck> hashCheck::Parse(std::string_view s, const std::strin
   return list;
 }
 
+hashCheck::hashCheck() : entries_(std::make_unique<EntryTable>()) {}
+hashCheck::~hashCheck() = default;
+
 void hashCheck::Read(std::string_view json) {
   simdjson::dom::parser parser;
   const simdjson::dom::object fields = parser.parse(json.data(), json.size());
-  texts_.reserve(json.size());  // never grows: rows point into it
-  const auto keep = [this](std::string_view text) {
-    const size_t at = texts_.size();
-    texts_.append(text);
-    return std::string_view(texts_).substr(at);
-  };
   for (const auto [field, value] : fields) {
     if (field == "isDirty") {
       isDirty_ = value.get_bool();
     } else if (field == "list" && !value.is_null()) {
-      const simdjson::dom::object entries = value.get_object();
+      *entries_ = EntryTable(value.get_object(), json.size());
       hasList_ = true;
-      rows_.reserve(entries.size());
-      places_.reserve(entries.size());
-      for (const auto [key, entry] : entries) {
-        if (!scenix::WhyOutside(key).empty()) continue;  // no bundle of ours
-        const simdjson::dom::array texts = entry.get_array();
-        if (texts.size() > std::size(Row().values)) {
-          Add(key, ReadTexts(entry));
-          continue;
-        }
-        Row row;
-        row.key = keep(key);
-        for (simdjson::dom::element text : texts) row.values[row.count++] = keep(text);
-        const auto [place, isNew] = places_.emplace(row.key, rows_.size());
-        if (isNew)
-          rows_.push_back(std::move(row));
-        else
-          rows_[place->second] = std::move(row);
-      }
     } else if (field == "key2mark") {
       key2mark = ReadTextLists(value);
     } else if (field == "mark2list") {
@@ -175,154 +153,95 @@ std::shared_ptr<hashCheck> hashCheck::ChooseMark(const std::shared_ptr<hashCheck
       const std::vector<std::string>* bundles =
           chosen.contains(mark) ? nullptr : n->mark2list->Find(mark);
       if (bundles == nullptr) continue;
-      for (const std::string& bundle : *bundles) n->RemoveRow(bundle);
+      for (const std::string& bundle : *bundles) n->entries_->Remove(bundle);
     }
   }
   return n;
 }
 
-const hashCheck::Row* hashCheck::Find(std::string_view key) const {
-  const auto place = places_.find(key);
-  return place == places_.end() ? nullptr : &rows_[place->second];
-}
-
-std::string_view hashCheck::Value(std::string_view key, size_t index,
-                                  std::string_view fallback) const {
-  const Row* row = Find(key);
-  if (row == nullptr) return fallback;
-  if (row->entry) return index < row->entry->size() ? (*row->entry)[index] : fallback;
-  return index < row->count ? row->values[index] : fallback;
-}
-
 std::string hashCheck::GetVer(std::string_view key) const {
   std::lock_guard lock(lock_);
-  return std::string(Value(key, kVersion, "current"));
+  return std::string(entries_->GetText(key, kVersion, "current"));
 }
 std::string hashCheck::GetHash(std::string_view key) const {
   std::lock_guard lock(lock_);
-  return std::string(Value(key, kHash, ""));
+  return std::string(entries_->GetText(key, kHash, ""));
 }
 int32_t hashCheck::GetSize(std::string_view key) const {
   std::lock_guard lock(lock_);
-  return ToNumber<int32_t>(Value(key, kSize, ""));
+  return ToNumber<int32_t>(entries_->GetText(key, kSize, ""));
 }
 int64_t hashCheck::GetCheckSum(std::string_view key) const {
   std::lock_guard lock(lock_);
-  return ToNumber<int64_t>(Value(key, kCheckSum, ""));
+  return ToNumber<int64_t>(entries_->GetText(key, kCheckSum, ""));
 }
 std::string hashCheck::GetCheckSumStr(std::string_view key) const {
   std::lock_guard lock(lock_);
-  return std::string(Value(key, kCheckSum, "0"));
+  return std::string(entries_->GetText(key, kCheckSum, "0"));
 }
 int64_t hashCheck::GetScenixCrc(std::string_view key) const {
   std::lock_guard lock(lock_);
-  return ToNumber<int64_t>(Value(key, kEngineCrc, ""));
+  return ToNumber<int64_t>(entries_->GetText(key, kEngineCrc, ""));
 }
 
 std::optional<hashCheck::Entry> hashCheck::Get(std::string_view key) const {
   std::lock_guard lock(lock_);
-  const Row* row = Find(key);
-  if (row == nullptr) return std::nullopt;
-  return row->Texts();
+  return entries_->Get(key);
 }
 
 bool hashCheck::CheckSame(std::string_view key, const std::optional<Entry>& hashR) const {
   return hashR && Get(key) == hashR;
 }
 
-void hashCheck::Add(std::string_view key, Entry entry) {
-  auto shared = std::make_shared<Entry>(std::move(entry));
-  if (const auto place = places_.find(key); place != places_.end()) {
-    rows_[place->second].entry = std::move(shared);
-    return;
-  }
-  Row row;
-  row.key = keys_.emplace_back(key);
-  row.entry = std::move(shared);
-  places_.emplace(row.key, rows_.size());
-  rows_.push_back(std::move(row));
-}
-
 bool hashCheck::Update(std::string_view key, const std::optional<Entry>& hashR) {
   if (key.empty() || !hashR) return false;
   std::lock_guard lock(lock_);
   hasList_ = true;
-  Add(key, *hashR);
+  entries_->Set(key, *hashR);
   return isDirty_ = true;
-}
-
-void hashCheck::RemoveRow(std::string_view key) {
-  const auto place = places_.find(key);
-  if (place == places_.end()) return;
-  rows_[place->second].removed = true;
-  rows_[place->second].entry = nullptr;
-  places_.erase(place);
 }
 
 bool hashCheck::Remove(std::string_view abname) {
   if (abname.empty()) return false;
   std::lock_guard lock(lock_);
-  RemoveRow(abname);
+  entries_->Remove(abname);
   return isDirty_ = true;
 }
 
 std::vector<std::string> hashCheck::GetListKeys() const {
   std::lock_guard lock(lock_);
-  std::vector<std::string> keys;
-  keys.reserve(places_.size());
-  for (const Row& row : rows_) {
-    if (!row.removed) keys.emplace_back(row.key);
-  }
-  return keys;
+  const auto names = entries_->GetNames();
+  return {names.begin(), names.end()};
 }
 
 std::optional<hashCheck::TextLists> hashCheck::GetList() const {
   std::lock_guard lock(lock_);
   if (!hasList_) return std::nullopt;
   TextLists entries;
-  for (const Row& row : rows_) {
-    if (!row.removed) entries.Set(row.key, row.Texts());
-  }
+  for (const std::string_view key : entries_->GetNames()) entries.Set(key, *entries_->Get(key));
   return entries;
 }
 
 std::shared_ptr<hashCheck::Entry> hashCheck::GetListKeyContent(std::string_view key) {
   std::lock_guard lock(lock_);
-  const auto place = places_.find(key);
-  if (place == places_.end()) return nullptr;
-  Row& row = rows_[place->second];
-  if (!row.entry) row.entry = std::make_shared<Entry>(row.Texts());
-  return row.entry;
+  return entries_->Share(key);
 }
 
 bool hashCheck::Contains(std::string_view key) const {
   std::lock_guard lock(lock_);
-  return places_.contains(key);
+  return entries_->Contains(key);
 }
 
 size_t hashCheck::Count() const {
   std::lock_guard lock(lock_);
-  return places_.size();
+  return entries_->Size();
 }
 
 scenix::Value hashCheck::ToValue() const {
+  const auto list = GetList();
   std::lock_guard lock(lock_);
-  scenix::Value list;
-  if (hasList_) {
-    scenix::ValueMap entries;
-    for (const Row& row : rows_) {
-      if (row.removed) continue;
-      scenix::ValueList texts;
-      if (row.entry)
-        texts.assign(row.entry->begin(), row.entry->end());
-      else
-        texts.assign(row.values, row.values + row.count);
-      entries.Set(row.key, std::move(texts));
-    }
-    list = std::move(entries);
-  }
   return scenix::ValueMap{{"isDirty", isDirty_},
-                          {"list", std::move(list)},
+                          {"list", Base::ToValue(list)},
                           {"key2mark", Base::ToValue(key2mark)},
                           {"mark2list", Base::ToValue(mark2list)},
                           {"langkey2mark", Base::ToValue(langkey2mark)},
@@ -370,10 +289,7 @@ void hashCheck::SetDirty(bool dirty) {
 
 void hashCheck::Dispose() {
   std::lock_guard lock(lock_);
-  places_.clear();
-  rows_.clear();
-  keys_.clear();
-  texts_ = {};
+  *entries_ = {};
   hasList_ = false;
   key2mark = mark2list = langkey2mark = langmark2list = std::nullopt;
   collection2mark = {};

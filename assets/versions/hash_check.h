@@ -1,13 +1,11 @@
 #pragma once
 
 #include <cstdint>
-#include <deque>
 #include <memory>
 #include <mutex>
 #include <optional>
 #include <string>
 #include <string_view>
-#include <unordered_map>
 #include <vector>
 
 #include "assets/download/bundle_catalog.h"
@@ -18,6 +16,7 @@
 
 namespace Druv::Base {
 
+class EntryTable;
 class hashCheck;
 class LoadedAssetBundle;
 
@@ -37,6 +36,9 @@ class hashCheck : public BundleList {
  public:
   using Entry = std::vector<std::string>;
   using TextLists = scenix::OrderedMap<std::string, std::vector<std::string>>;
+
+  hashCheck();
+  ~hashCheck() override;
 
   std::optional<TextLists> key2mark;
   std::optional<TextLists> mark2list;
@@ -91,32 +93,13 @@ class hashCheck : public BundleList {
   void Dispose();
 
  private:
-  // Lists have tens of thousands of entries that are mostly only compared, so their texts stay
-  // together in one block until somebody asks for an entry itself.
-  struct Row {
-    std::string_view key;
-    std::string_view values[6];
-    uint8_t count = 0;
-    bool removed = false;
-    std::shared_ptr<Entry> entry;  // once it is set, it counts instead of `values`
-
-    Entry Texts() const { return entry ? *entry : Entry(values, values + count); }
-  };
-
-  void Add(std::string_view key, Entry entry);
-  const Row* Find(std::string_view key) const;
-  std::string_view Value(std::string_view key, size_t index, std::string_view fallback) const;
-  void RemoveRow(std::string_view key);
   scenix::Value ToValue() const;
   void Read(std::string_view json);
 
   mutable std::mutex lock_;
   bool isDirty_ = false;
   bool hasList_ = false;
-  std::string texts_;             // of the rows that were read
-  std::deque<std::string> keys_;  // of those added later
-  std::vector<Row> rows_;
-  std::unordered_map<std::string_view, uint32_t> places_;
+  std::unique_ptr<EntryTable> entries_;
 };
 
 }  // namespace Druv::Base

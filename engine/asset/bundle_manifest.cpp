@@ -1,5 +1,7 @@
 #include "engine/asset/bundle_manifest.h"
 
+#include <algorithm>
+#include <cstring>
 #include <unordered_set>
 #include <utility>
 
@@ -29,6 +31,7 @@ const bool kMaker = RegisterAssetMaker(asset_kind::kManifest, {nullptr, &MakeMan
 }  // namespace
 
 BundleManifest::BundleManifest(std::vector<Bundle> bundles) : bundles_(std::move(bundles)) {
+  places_.reserve(bundles_.size());
   for (uint32_t place = 0; place < bundles_.size(); ++place) {
     places_.emplace(bundles_[place].name, place);
     for (const uint32_t dependency : bundles_[place].dependencies) {
@@ -101,15 +104,18 @@ Bytes BundleManifest::Pack(const std::vector<Bundle>& bundles) {
 
 std::vector<BundleManifest::Bundle> BundleManifest::Unpack(const Bytes& bytes) {
   ByteParser parser(bytes);
+  const auto count = parser.Number<uint32_t>();
+  constexpr size_t kLeast = 9;  // bytes for a bundle: a damaged count claims no more memory
   std::vector<Bundle> bundles;
-  for (auto left = parser.Number<uint32_t>(); left > 0; --left) {
+  bundles.reserve(std::min<size_t>(count, bytes.size() / kLeast));
+  while (bundles.size() < count) {
     Bundle& bundle = bundles.emplace_back();
     bundle.name = parser.Text();
     bundle.hash = parser.Text();
     bundle.isVariant = parser.Number<uint8_t>() != 0;
-    for (auto more = parser.Number<uint32_t>(); more > 0; --more) {
-      bundle.dependencies.push_back(parser.Number<uint32_t>());
-    }
+    const auto places = parser.Raw(sizeof(uint32_t) * parser.Number<uint32_t>());
+    bundle.dependencies.resize(places.size() / sizeof(uint32_t));
+    if (!places.empty()) std::memcpy(bundle.dependencies.data(), places.data(), places.size());
   }
   return bundles;
 }

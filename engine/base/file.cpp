@@ -164,10 +164,10 @@ std::string_view WhyOutside(std::string_view name) noexcept {
   if (name.empty()) return "it is empty";
   if (name.find('\0') != std::string_view::npos) return "it has a zero byte";
   if (name.front() == '/' || name.front() == '\\') return "it is absolute";
-  for (size_t at = 0; at <= name.size();) {
-    const size_t next = std::min(name.find_first_of("/\\", at), name.size());
-    if (name.substr(at, next - at) == "..") return "it leads outside";
-    at = next + 1;
+  for (size_t at = name.find(".."); at != std::string_view::npos; at = name.find("..", at + 1)) {
+    const bool begins = at == 0 || name[at - 1] == '/' || name[at - 1] == '\\';
+    const bool ends = at + 2 == name.size() || name[at + 2] == '/' || name[at + 2] == '\\';
+    if (begins && ends) return "it leads outside";
   }
   return {};
 }
