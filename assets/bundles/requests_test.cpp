@@ -334,6 +334,7 @@ TEST_F(Unloading, HappensWhenMemoryRunsLowAndScriptsAskedForIt) {
   RunFrames(1);
   EXPECT_TRUE(IsInMemory(kPair));
   M::isOpenCheckRemoveBundle = true;
+  scenix::Time::Advance(3);
   RunFrames(1);
   EXPECT_FALSE(IsInMemory(kPair));
   scenix::Time::SetManual(false);
