@@ -67,7 +67,8 @@ const auto kManager = scenix::Register<M>()
                           .Field<&M::TIP_TITLE>()
                           .Field<&M::TIP_CONTENT>()
                           .Field<&M::CONFIRM_TEXT>()
-                          .Field<&M::CANCEL_TEXT>();
+                          .Field<&M::CANCEL_TEXT>()
+                          .Constant<&M::FilterPath>();
 }  // namespace
 
 }  // namespace Druv::Base

@@ -3,6 +3,7 @@
 #include <cstdint>
 #include <optional>
 #include <string>
+#include <string_view>
 
 #include "engine/base/delegate.h"
 #include "engine/base/ordered_map.h"
@@ -37,7 +38,7 @@ class AssetCacheManager {
   static inline std::string TIP_CONTENT = "亲爱的旅行者,检测到本地资源损坏,请清除缓存并重启游戏";
   static inline std::string CONFIRM_TEXT = "确定";
   static inline std::string CANCEL_TEXT = "跳过";
-  static constexpr char FilterPath[] = "badfilefilter.txt";
+  static constexpr std::string_view FilterPath = "badfilefilter.txt";
 
  private:
   static std::string RemoteHash(const std::string& abName);

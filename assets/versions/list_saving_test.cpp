@@ -6,12 +6,14 @@
 #include <gmock/gmock.h>
 
 #include "assets/bundles/asset_bundle_manager.h"
+#include "assets/bundles/event_recorder.h"
 #include "assets/bundles/test_game.h"
 #include "assets/versions/asset_cache_manager.h"
 #include "assets/versions/load_sub_package_cfg.h"
 #include "assets/versions/old_res_version_manager.h"
 #include "engine/base/error.h"
 #include "engine/base/file.h"
+#include "engine/base/log_recorder.h"
 #include "engine/device/preferences.h"
 
 namespace Druv::Base {
@@ -30,10 +32,10 @@ TEST(ListSaving, TheSavedListSaysWhereEachBundleLies) {
   Old::SetIsEnableSafetySaveHash(true);
   bool isSaved = false;
   const std::string path = (game.Data() / "lists/saved.txt").string();
-  Old::Entries ahead;
-  ahead.Set("new.txt", {"12", "h", "1", "77"});
+  Old::BeginUseNewResList();
+  Old::AddNewResList({{"new.txt", {"12", "h", "1", "77"}}});
   Old::CreateHashRemoteVirtualOfCurrentDownLoad(
-      "split_server_res_download", true, "http://a/resource/12/files.txt", ahead, false,
+      "split_server_res_download", true, "http://a/resource/12/files.txt", {}, true,
       [&] { isSaved = true; }, path);
   ASSERT_TRUE(TestGame::RunUntil([&] { return isSaved; }));
 
@@ -48,21 +50,44 @@ TEST(ListSaving, TheSavedListSaysWhereEachBundleLies) {
   EXPECT_THROW(Old::SaveHashJsonFileSafely(path, "no list"), scenix::Error);
   EXPECT_EQ(hashCheck::Parse(*scenix::TryReadText(path), "", "")->Count(), saved->Count());
   EXPECT_FALSE(std::filesystem::exists(path + ".tmp"));
+
+  Old::SaveHashFileTxtBy(path, saved, 12, "newVersion_res_load__preload");
+  EXPECT_EQ(scenix::Preferences::GetInt("MaxHashRemoteVirtualVersion"), 0);
+  EXPECT_EQ(scenix::Preferences::GetInt("PreloadVirtualVersion"), 12);
+  Old::SaveHashFileTxtBy(path, saved, 13, "split_server_res_download");
+  EXPECT_EQ(scenix::Preferences::GetInt("MaxHashRemoteVirtualVersion"), 13);
+  Old::EndUseNewResList();
   Old::SetIsSaveHashRemoteVirtual(false);
   Old::SetIsEnableSafetySaveHash(false);
 }
 
 TEST(BadAssets, TheSeventhReportOfOneBundleAsksOnceToClearTheCache) {
-  std::string events;
-  AssetBundleManager::trackEvent.Add(
-      [&](const std::string& event, const std::string&) { events += event + " "; });
-  for (int i = 0; i < 6; ++i) {
-    for (const char* name : {"a", "b"}) AssetCacheManager::RecordBadAsset(name, "http://host");
-  }
-  EXPECT_EQ(events, "");
-  for (int i = 0; i < 3; ++i) AssetCacheManager::RecordBadAsset("b", "http://host");
-  EXPECT_EQ(events, "cache_clear_request ");
-  AssetBundleManager::trackEvent.Clear();
+  using Cache = AssetCacheManager;
+  const scenix::LogRecorder log;
+  const EventRecorder events;
+  const auto report = [](const char* name, int times) {
+    for (int i = 0; i < times; ++i) Cache::RecordBadAsset(name, "http://host/" + std::string(name));
+  };
+  const auto setRemoteHash = [](const std::string& hash) {
+    AssetBundleManager::SetHashRemote(
+        hashCheck::Parse(R"({"list": {"blamed": ["1", ")" + hash + "\"]}}", "", ""));
+  };
+  setRemoteHash("old");
+  Cache::ENABLE_CLEAR_CACHE_RESTART = false;
+  report("a", 7);
+  Cache::ENABLE_CLEAR_CACHE_RESTART = true;
+  Cache::RETRY_CLEAR_CACHE_RESTART_THRESHOLD = 8;
+  report("blamed", 7);
+  Cache::RETRY_CLEAR_CACHE_RESTART_THRESHOLD = 7;
+  Cache::SaveBadAssetFilter();
+  report("blamed", 7);  // that version was blamed before
+  setRemoteHash("new");
+  for (const char* name : {"a", "b", "blamed"}) report(name, 6);
+  EXPECT_EQ(events.Count("cache_clear_request"), 0u);
+  for (const char* name : {"blamed", "a", "b"}) report(name, 2);
+  EXPECT_EQ(events.Count("cache_clear_request"), 1u);
+  EXPECT_EQ(events["cache_clear_request"]["mail_adress"], scenix::Value("http://host/blamed"));
+  AssetBundleManager::ForgetLists();
 }
 
 TEST(SubPackages, ReplaceWhatTheGameConfigurationHas) {
@@ -80,6 +105,8 @@ TEST(SubPackages, ReplaceWhatTheGameConfigurationHas) {
             R"({"ENABLE_SUB_PACKAGE":true,"CHANNEL_TAG":"渠道","CHANNEL_ID":23})");
   load();
   EXPECT_EQ(calls, 2) << "the file is read once";
+  SubPackageCfg::subPackageAssetInfo = SubPackageCfg::game_config = nullptr;
+  SubPackageCfg::isFinishReplace = false;
 }
 
 }  // namespace
