@@ -57,12 +57,11 @@ void LuaBehaviour::OnDatabaseLoadComplete(const Ref<Object>& obj, const std::str
   const auto* from = dynamic_cast<const scenix::SceneObject*>(obj.Get());
   if (from == nullptr) return;
   // The list of named objects belongs to the user interface, of which only the name is known here.
-  const scenix::Class* type = scenix::Class::Find("UI.PanelkitExtend.ScrollRectItem");
-  if (type != nullptr) database = from->GetComponent(*type);
+  database = from->GetComponent("UI.PanelkitExtend.ScrollRectItem");
   if (!database) return Log::Error("OnDatabaseLoadComplete 未找到资源配置");
   if (doTextAssetName.empty()) return Log::Error("OnDatabaseLoadComplete 未配置初始化接口");
   const std::vector<Value> arguments{doTextAssetName, true};
-  const Value found = type->FindMethod("Get")->Call(database.Get(), arguments);
+  const Value found = database->GetClass()->FindMethod("Get")->Call(database.Get(), arguments);
   const auto* object = found.As<Ref<Object>>();
   luaScript = object == nullptr ? nullptr : dynamic_cast<scenix::TextAsset*>(object->Get());
   if (!luaScript) return Log::Error("OnDatabaseLoadComplete 初始化接口需要为TextAsset");
@@ -87,17 +86,18 @@ void LuaBehaviour::InitScript() {
     scriptObject = make->Call<std::optional<LuaTable>>(scriptModule).value_or(LuaTable());
   }
   if (!scriptObject) return;
-  CallInit("Awake", scenix::ValueList{Value(GetSceneObject())});
-  if (!luaInitFncName.empty()) CallInit(luaInitFncName, scenix::ToValue(strParams));
+  CallInit("Awake", std::vector{GetSceneObject()});
+  if (!luaInitFncName.empty()) CallInit(luaInitFncName, strParams);
   luaStart = scriptObject.Get<LuaFunction>("Start").value_or(LuaFunction());
   luaOnDestroy = scriptObject.Get<LuaFunction>("OnDestroy").value_or(LuaFunction());
 }
 
-void LuaBehaviour::CallInit(const std::string& function, const Value& argument) {
+template <class T>
+void LuaBehaviour::CallInit(const std::string& function, const std::vector<T>& arguments) {
   const auto found = scriptObject.Get<LuaFunction>(function);
   if (!found) return;
   try {
-    found->Call(scriptObject, argument);
+    found->Call(scriptObject, arguments);
   } catch (const std::exception& error) {
     Log::Exception(error, this);
   }

@@ -37,7 +37,8 @@ class LuaBehaviour : public scenix::Component {
   void OnDatabaseLoadComplete(const scenix::Ref<scenix::Object>& obj, const std::string& assetPath);
   void OnScriptLoadComplete(const scenix::Ref<scenix::Object>& obj, const std::string& assetPath);
   void InitScript();
-  void CallInit(const std::string& function, const scenix::Value& argument);
+  template <class T>
+  void CallInit(const std::string& function, const std::vector<T>& arguments);
 
   scenix::Ref<scenix::Component> database;
   scenix::LuaFunction luaStart;

@@ -215,13 +215,12 @@ void LuaManager::InitProgressUI() {
 
 void LuaManager::SetDecryptorPercent(float percent) {
   const auto fill = FindRectangle("StartupCanvas/Tips/content/progressBg/progressFill");
-  const auto text = scenix::SceneObject::Find("StartupCanvas/Tips/content/percent");
+  const auto object = scenix::SceneObject::Find("StartupCanvas/Tips/content/percent");
+  const auto text = object ? object->GetComponent<scenix::UIText>() : nullptr;
+  if (!fill || !text) return;
   const float shown = std::clamp(percent, 0.0f, 1.0f);
-  if (fill) fill->size = {458 * shown, 19};
-  if (text && text->GetComponent<scenix::UIText>()) {
-    text->GetComponent<scenix::UIText>()->text =
-        scenix::ToText(static_cast<int32_t>(shown * 100)) + "%";
-  }
+  fill->size = {458 * shown, 19};
+  text->text = scenix::ToText(static_cast<int32_t>(shown * 100)) + "%";
 }
 
 namespace {

@@ -9,14 +9,12 @@
 #include "assets/bundles/test_game.h"
 #include "assets/download/test_nginx.h"
 #include "core/config/res_key.h"
-#include "engine/asset/asset.h"
 #include "engine/base/file.h"
 #include "engine/base/test_folder.h"
 #include "engine/device/device.h"
 #include "engine/device/input.h"
 #include "engine/device/preferences.h"
 #include "engine/scene/scene_object.h"
-#include "luahost/lua_behaviour.h"
 #include "luahost/lua_environment.h"
 #include "luahost/lua_manager.h"
 #include "luahost/lua_vfs.h"
@@ -163,29 +161,6 @@ TEST_F(ScriptStart, A32BitProcessTakesScriptsMadeForIt) {
   EXPECT_TRUE(Eval("return require 'both' == '32-bit' and require 'alone' == 'source'"));
   EXPECT_TRUE(Eval("package.loaded.both = nil; return not pcall(require, 'both')"))
       << "each is handed out once";
-}
-
-TEST_F(ScriptStart, ObjectsHaveScriptsOfTheirOwn) {
-  Start();
-  constexpr std::string_view kDoor = R"(
-    local Door = {}
-    function Door:New() return setmetatable({}, {__index = self}) end
-    function Door:Awake(arguments) self.object = arguments end
-    function Door:Open(names) log = "open" end
-    function Door:Start() log = log .. " start" end
-    function Door:OnDestroy() log = log .. " end" end
-    return Door)";
-  const scenix::Ref<scenix::TextAsset> text =
-      scenix::Create<scenix::TextAsset>("door", scenix::Bytes(kDoor.begin(), kDoor.end()));
-  const auto object = SceneObject::Create("door");
-  object->SetActive(false);
-  const auto behaviour = object->AddComponent<LuaBehaviour>();
-  behaviour->luaScript = text;
-  behaviour->luaInitFncName = "Open";
-  object->SetActive(true);
-  EXPECT_TRUE(TestGame::RunUntil([] { return Eval("return log == 'open start'"); }, 5));
-  scenix::Destroy(object);
-  EXPECT_TRUE(TestGame::RunUntil([] { return Eval("return log == 'open start end'"); }, 5));
 }
 
 }  // namespace

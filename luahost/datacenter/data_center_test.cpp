@@ -411,6 +411,7 @@ void Damage(std::string& file, std::mt19937& random) {
   }
 }
 
+// With --gtest_shuffle --gtest_repeat=100 there are others each time.
 TEST_F(DataCenter, DamagedSetsFailWithAText) {
   const Node description{
       "set",
@@ -437,7 +438,7 @@ TEST_F(DataCenter, DamagedSetsFailWithAText) {
   const std::string forms[] = {description.Raw(), description.Structured(),
                                Scramble(description.Raw(), kKey),
                                Scramble(description.Structured(), kKey)};
-  std::mt19937 random(7);
+  std::mt19937 random(testing::UnitTest::GetInstance()->random_seed());
   for (int i = 0; i < kDamagedSets; ++i) {
     std::string text = forms[i % std::size(forms)];
     std::string file = data.Build();
