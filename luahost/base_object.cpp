@@ -23,15 +23,16 @@ class Updating {
 // The flags and the lists pair up: bit i belongs to list i.
 void BaseObject::RegisterUpdateEvent(int32_t flag, int32_t type) {
   if ((m_UpdateFlag & flag) != 0 || ObjectManager::Instance == nullptr) return;
-  m_UpdateFlag |= flag;
   ObjectManager::Instance->RegisterTrigger(static_cast<TRIGGER_TYPE>(type), shared_from_this());
+  m_UpdateFlag |= flag;
 }
 
 void BaseObject::UnregisterUpdateEvent(int32_t flag, int32_t type) {
   if ((m_UpdateFlag & flag) == 0) return;
+  if (ObjectManager::Instance != nullptr) {
+    ObjectManager::Instance->UnregisterTrigger(static_cast<TRIGGER_TYPE>(type), shared_from_this());
+  }
   m_UpdateFlag &= ~flag;
-  if (ObjectManager::Instance == nullptr) return;
-  ObjectManager::Instance->UnregisterTrigger(static_cast<TRIGGER_TYPE>(type), shared_from_this());
 }
 
 void BaseObject::Join(TRIGGER_TYPE type) {

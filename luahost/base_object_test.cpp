@@ -5,6 +5,7 @@
 
 #include <gmock/gmock.h>
 
+#include "engine/base/error.h"
 #include "luahost/object_manager.h"
 
 namespace Druv::Script {
@@ -67,6 +68,23 @@ TEST_F(BaseObjects, CanEndThemselvesInsideTheirOwnCall) {
   EXPECT_EQ(calls, 1);
   EXPECT_EQ(ObjectManager::RunCount(), 0);
   EXPECT_EQ(object->AddTimer(0, [](float) { return 0.0f; }), 0);
+}
+
+TEST_F(BaseObjects, AFailureEndsTheRoundAndReachesTheFrameLoop) {
+  int calls = 0;
+  object->SetUpdateTimer([&](float) { ++calls; });
+  const auto broken = std::make_shared<BaseObject>();  // the newest is called first
+  broken->SetUpdateTimer([&](float) { throw scenix::Error("broken"); });
+  EXPECT_THROW(manager.Update(0.1f), scenix::Error);
+  EXPECT_EQ(calls, 0);
+  broken->Dispose();
+  manager.Update(0.1f);
+  EXPECT_EQ(calls, 1);
+}
+
+TEST_F(BaseObjects, JoinOnlyListsThatAreThere) {
+  EXPECT_ANY_THROW(object->RegisterUpdateEvent(8, 3));
+  EXPECT_EQ(ObjectManager::RunCount(), 0);
 }
 
 }  // namespace

@@ -2,6 +2,7 @@
 
 #include <exception>
 #include <mutex>
+#include <utility>
 
 #include "assets/bundles/encrypt_resource_worker.h"
 #include "core/config/game_config.h"
@@ -68,10 +69,11 @@ void MainLoop::FixedUpdate() {
 
 void MainLoop::Update() {
   const double now = Time::SinceStartup();
-  const auto delta = static_cast<float>((now - m_LastUpdateTime) * Time::GetScale());
+  // Noted at once: a script that fails must not make the next frame count this one again.
+  const double spent = now - std::exchange(m_LastUpdateTime, now);
+  const auto delta = static_cast<float>(spent * Time::GetScale());
   CallScript(&LuaManager::UpdateFunc, delta);
   m_ObjectManager->Update(delta);
-  m_LastUpdateTime = now;
   CheckBackKey();
 }
 

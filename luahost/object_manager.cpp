@@ -1,10 +1,8 @@
 #include "luahost/object_manager.h"
 
 #include <algorithm>
-#include <exception>
 #include <utility>
 
-#include "engine/base/log.h"
 #include "engine/object/register.h"
 #include "luahost/base_object.h"
 
@@ -19,11 +17,11 @@ ObjectManager::~ObjectManager() {
 }
 
 void ObjectManager::RegisterTrigger(TRIGGER_TYPE type, const Object& obj) {
-  m_triggerObjects[static_cast<size_t>(type)].push_front(obj);
+  m_triggerObjects.at(static_cast<size_t>(type)).push_front(obj);
 }
 
 void ObjectManager::UnregisterTrigger(TRIGGER_TYPE type, const Object& obj) {
-  m_triggerObjectsRemove[static_cast<size_t>(type)].push_back(obj);
+  m_triggerObjectsRemove.at(static_cast<size_t>(type)).push_back(obj);
 }
 
 void ObjectManager::ApplyRemovals(size_t list) {
@@ -48,13 +46,7 @@ void ObjectManager::ApplyRemovals(size_t list) {
 template <class Call>
 void ObjectManager::Tick(size_t list, const Call& call) {
   ApplyRemovals(list);
-  for (const Object& object : m_triggerObjects[list]) {
-    try {
-      call(*object);
-    } catch (const std::exception& error) {
-      scenix::Log::Exception(error);
-    }
-  }
+  for (const Object& object : m_triggerObjects[list]) call(*object);
 }
 
 void ObjectManager::Update(float deltaTime) {

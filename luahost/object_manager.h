@@ -21,7 +21,7 @@ enum class TRIGGER_TYPE {
 
 // Calls the script objects that have something to do: one list for frames, one for physics steps
 // and one for late frames. Who joins during a call is called from the next one on; who leaves stays
-// in the list until then. Main thread.
+// in the list until then. An error of one ends the round and reaches the caller. Main thread.
 class ObjectManager {
  public:
   using Object = std::shared_ptr<BaseObject>;
@@ -29,6 +29,7 @@ class ObjectManager {
   ObjectManager();
   ~ObjectManager();
 
+  // These throw when there is no such list.
   void RegisterTrigger(TRIGGER_TYPE type, const Object& obj);
   void UnregisterTrigger(TRIGGER_TYPE type, const Object& obj);
 
