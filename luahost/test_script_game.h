@@ -20,8 +20,9 @@ namespace Druv::Script {
 // The client's start scene around a small game. Its scripts lie in "bundles/luascript/".
 class ScriptGame : public testing::Test {
  protected:
-  explicit ScriptGame(std::vector<Base::TestGame::File> files, std::string_view settings = "{}")
-      : game(With(std::move(files)), settings) {}
+  explicit ScriptGame(const std::vector<Base::TestGame::File>& files,
+                      std::string_view settings = "{}")
+      : game(With(files), settings) {}
   ~ScriptGame() override { End(); }
 
   // Comes back when the scripts are called each frame.
@@ -57,10 +58,13 @@ class ScriptGame : public testing::Test {
   Base::TestGame game;
 
  private:
-  static std::vector<Base::TestGame::File> With(std::vector<Base::TestGame::File> files) {
-    files.push_back({"resources/game_config.json", R"({"RESOURCE_PASS_PHRASE": "test"})"});
-    files.push_back({"bundles/luascript/bundle.json", "{}"});
-    return files;
+  // What every game needs, unless it has its own.
+  static std::vector<Base::TestGame::File> With(const std::vector<Base::TestGame::File>& files) {
+    std::vector<Base::TestGame::File> all = {
+        {"resources/game_config.json", R"({"RESOURCE_PASS_PHRASE": "test"})"},
+        {"bundles/luascript/bundle.json", "{}"}};
+    all.insert(all.end(), files.begin(), files.end());
+    return all;
   }
 };
 

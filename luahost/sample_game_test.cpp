@@ -1,0 +1,58 @@
+#include <filesystem>
+#include <string>
+#include <vector>
+
+#include <gmock/gmock.h>
+
+#include "core/runtime/message_manager.h"
+#include "engine/base/file.h"
+#include "engine/base/log_recorder.h"
+#include "engine/frame/time.h"
+#include "engine/scene/scenes.h"
+#include "luahost/test_script_game.h"
+
+namespace Druv::Script {
+namespace {
+
+using testing::AllOf;
+using testing::AnyOf;
+using testing::Each;
+using testing::HasSubstr;
+using testing::Not;
+using testing::StartsWith;
+namespace fs = std::filesystem;
+
+std::vector<Base::TestGame::File> ReadSources(const fs::path& folder) {
+  std::vector<Base::TestGame::File> files;
+  for (const auto& entry : fs::recursive_directory_iterator(folder)) {
+    if (!entry.is_regular_file()) continue;
+    files.push_back({entry.path().lexically_relative(folder), *scenix::TryReadText(entry.path())});
+  }
+  return files;
+}
+
+class SampleGame : public ScriptGame {
+ protected:
+  SampleGame() : ScriptGame(ReadSources("content"), *scenix::TryReadText("content/pack.json")) {}
+};
+
+// What a new member of the team sees first.
+TEST_F(SampleGame, TellsItsStoryWithoutAnError) {
+  scenix::LogRecorder log;
+  testing::internal::CaptureStdout();
+  int arrived = 0;
+  bool isResumed = false;
+  Base::MessageManager::AddListener("arrived", [&] { ++arrived; });
+  MainLoop::OnApplicationPauseHandler.Add([&](bool isPaused) { isResumed = !isPaused; });
+  scenix::Time::SetManual(true);
+  scenix::Scenes::LoadAsync(0);
+  EXPECT_TRUE(game.RunUntil([&] { return arrived == 3 && isResumed; }));
+  EXPECT_TRUE(Base::TestGame::LoadText("art/late/story.txt"));  // the game has it by then
+  EXPECT_THAT(testing::internal::GetCapturedStdout(),
+              AllOf(HasSubstr("season 7 has its bundles in 'se/s7/'"), HasSubstr("Ada arrives"),
+                    HasSubstr("a letter comes: The gates"), HasSubstr("back again")));
+  EXPECT_THAT(log.Take(), Each(Not(AnyOf(StartsWith("Error"), StartsWith("Exception")))));
+}
+
+}  // namespace
+}  // namespace Druv::Script
