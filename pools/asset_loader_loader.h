@@ -22,7 +22,7 @@ class AssetLoader_Loader : public std::enable_shared_from_this<AssetLoader_Loade
   void Load(const Callback& cb);
   void Dispose();
 
-  bool HasReady() const { return !hasDispose && !asset.IsNone(); }
+  bool HasReady() const { return !hasDispose && !asset.IsAbsent(); }
   bool LoaderDisposeState() const { return hasDispose; }
 
   std::string assetPath;

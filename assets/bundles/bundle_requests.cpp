@@ -339,8 +339,7 @@ Value AssetBundleManager::GetAssets(const std::string& name, const Value& asset,
   if (!asset.IsNone()) return inMemAssetDic[key] = asset;
   const auto stored = inMemAssetDic.find(key);
   if (stored == inMemAssetDic.end()) return {};
-  const auto* object = stored->second.As<scenix::Ref<scenix::Object>>();
-  if (object != nullptr && !*object) {  // destroyed by somebody: it is loaded again
+  if (stored->second.IsAbsent()) {  // destroyed by somebody: it is loaded again
     inMemAssetDic.erase(stored);
     return {};
   }

@@ -31,8 +31,7 @@ std::shared_ptr<scenix::BundleAssetRequest> LoadConfig::Load(scenix::AssetBundle
 }
 
 Value LoadConfig::LoadImmediate(scenix::AssetBundle& bundle, const std::string& assetName) const {
-  const scenix::Ref<scenix::Object> asset = bundle.LoadAsset(assetName);
-  return asset ? Value(asset) : Value();
+  return bundle.LoadAsset(assetName);
 }
 
 void LoadConfig::Call(const Value& o) const {

@@ -35,9 +35,7 @@ std::string StringEx::GetLogStr(const ValueList& args) {
   std::string text;
   for (const Value& arg : args) {
     if (&arg != &args.front()) text += '\t';
-    const auto* object = arg.As<scenix::Ref<scenix::Object>>();
-    const bool isAbsent = arg.IsNone() || (object != nullptr && !*object);
-    text += isAbsent ? "null" : ToText(arg);
+    text += arg.IsAbsent() ? "null" : ToText(arg);
   }
   return text;
 }

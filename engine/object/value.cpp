@@ -24,6 +24,11 @@ int64_t Truncated(double value) noexcept {
 }
 }  // namespace
 
+bool Value::IsAbsent() const noexcept {
+  const auto* object = As<Ref<Object>>();
+  return IsNone() || (object != nullptr && !*object);
+}
+
 bool Value::IsInteger() const noexcept {
   return GetKind() == Kind::Int32 || GetKind() == Kind::UInt32 || GetKind() == Kind::Int64;
 }

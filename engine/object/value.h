@@ -87,15 +87,22 @@ class Value {
   Value(Bytes value) : data_(std::make_shared<const Bytes>(std::move(value))) {}
   Value(ValueList value) : data_(std::make_shared<ValueList>(std::move(value))) {}
   Value(ValueMap value) : data_(std::make_shared<ValueMap>(std::move(value))) {}
-  Value(std::shared_ptr<ValueList> value) : data_(std::move(value)) {}
-  Value(std::shared_ptr<ValueMap> value) : data_(std::move(value)) {}
-  Value(SharedObject value) : data_(std::move(value)) {}
-  Value(std::shared_ptr<const AnyDelegate> value) : data_(std::move(value)) {}
+  // Of these, what holds nothing is None.
+  Value(std::shared_ptr<ValueList> value) noexcept { Hold(std::move(value)); }
+  Value(std::shared_ptr<ValueMap> value) noexcept { Hold(std::move(value)); }
+  Value(std::shared_ptr<const AnyDelegate> value) noexcept { Hold(std::move(value)); }
+  Value(SharedObject value) noexcept {
+    if (value.object.get() != nullptr) data_ = std::move(value);
+  }
   template <class T>
-  Value(const Ref<T>& value) noexcept : data_(Ref<Object>(value)) {}
+  Value(const Ref<T>& value) noexcept {
+    if (value.GetInstanceId() != 0) data_ = Ref<Object>(value);
+  }
 
   Kind GetKind() const noexcept { return static_cast<Kind>(data_.index()); }
   bool IsNone() const noexcept { return data_.index() == 0; }
+  // None, or an engine object that has ended.
+  bool IsAbsent() const noexcept;
   bool IsInteger() const noexcept;  // Int32, UInt32 or Int64
   bool IsNumber() const noexcept;   // an integer, Float or Double
 
@@ -122,6 +129,11 @@ class Value {
   friend bool operator==(const Value& a, const Value& b) noexcept;
 
  private:
+  template <class T>
+  void Hold(std::shared_ptr<T> value) noexcept {
+    if (value != nullptr) data_ = std::move(value);
+  }
+
   std::variant<std::monostate, bool, int32_t, uint32_t, int64_t, float, double, std::string,
                std::shared_ptr<const Bytes>, std::shared_ptr<ValueList>, std::shared_ptr<ValueMap>,
                Ref<Object>, SharedObject, std::shared_ptr<const AnyDelegate>>

@@ -20,8 +20,8 @@
 namespace scenix {
 
 // Conversion between C++ types and Value: `ToValue(x)` and `FromValue<T>(v)`. Numbers convert to
-// any number type that can hold them, a fraction is cut toward zero; everything else must fit
-// exactly. FromValue throws Error naming both types when it doesn't.
+// any number type: a fraction is cut toward zero, and of a whole number the lower bits are kept.
+// Everything else must fit exactly. FromValue throws Error naming both types when it doesn't.
 template <class T>
 struct ValueCast;
 template <class T>
