@@ -8,13 +8,16 @@
 #include "assets/bundles/asset_bundle_manager.h"
 #include "assets/bundles/event_recorder.h"
 #include "assets/bundles/test_game.h"
+#include "assets/download/background_thread.h"
 #include "assets/versions/asset_cache_manager.h"
 #include "assets/versions/load_sub_package_cfg.h"
 #include "assets/versions/old_res_version_manager.h"
 #include "engine/base/error.h"
 #include "engine/base/file.h"
 #include "engine/base/log_recorder.h"
+#include "engine/base/test_folder.h"
 #include "engine/device/preferences.h"
+#include "engine/frame/frame_loop.h"
 
 namespace Druv::Base {
 namespace {
@@ -59,6 +62,26 @@ TEST(ListSaving, TheSavedListSaysWhereEachBundleLies) {
   Old::EndUseNewResList();
   Old::SetIsSaveHashRemoteVirtual(false);
   Old::SetIsEnableSafetySaveHash(false);
+}
+
+TEST(ListSaving, AListThatIsEmptiedMeanwhileIsNotSaved) {
+  const scenix::TestFolder folder;
+  const scenix::LogRecorder log;
+  const auto remote = std::make_shared<hashCheck>();
+  for (int i = 0; i < 5000; ++i) remote->Update(std::to_string(i), hashCheck::Entry(5, "1"));
+  AssetBundleManager::SetHashRemote(remote);
+  const std::string path = (folder / "saved.txt").string();
+  const Old::SaveCallback complete = [](const std::shared_ptr<Old::SaveHashFileParam>&) {
+    ADD_FAILURE() << "told after the manager's end";
+  };
+  Old::SaveHashFileTxtByThread(path, {}, false, 1, "", false, "", complete, nullptr);
+  AssetBundleManager::OnDestroyAction();
+  AssetBundleManager::ForgetLists();
+  BackgroundThread::WaitForAll();
+  scenix::FrameLoop::Step(0);
+  const auto saved = scenix::TryReadText(path);
+  EXPECT_TRUE(!saved || hashCheck::Parse(*saved, "", "")->Count() == 5000);
+  AssetBundleManager::OnDestroyAction.Clear();
 }
 
 TEST(BadAssets, TheSeventhReportOfOneBundleAsksOnceToClearTheCache) {

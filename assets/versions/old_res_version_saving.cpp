@@ -7,6 +7,7 @@
 #include <exception>
 #include <filesystem>
 #include <memory>
+#include <mutex>
 #include <string>
 #include <utility>
 
@@ -140,7 +141,7 @@ void M::SaveHashFileTxtByThread(const std::string& hashFileSavePath, const Entri
       SaveHashFileParam{currentResVersion, tag, isBgDownNewResVersion, remoteFileUrl,
                         useNewReslist ? newReslistTmp : newReslist, nullptr, hashFileSavePath,
                         completeAction, completeForLuaAction});
-  // After the manager's end nobody is told any more.
+  // At the manager's end its lists are emptied: then nothing is saved, and nobody is told.
   const auto isEnded = std::make_shared<std::atomic<bool>>(false);
   const Callback end = [isEnded] { *isEnded = true; };
   AssetBundleManager::OnDestroyAction.Add(end);
@@ -151,9 +152,10 @@ void M::SaveHashFileTxtByThread(const std::string& hashFileSavePath, const Entri
     if (param->completeForLuaAction) param->completeForLuaAction();
   };
   const Lists lists;
-  const auto save = [param, lists, built = TakeMarks(lists.remote), complete] {
+  const auto save = [param, lists, built = TakeMarks(lists.remote), isEnded, complete] {
     try {
       AddBundles(*built, lists, param->newReslist);
+      if (*isEnded) return;
       Write(param->savePath, *built);
       param->CHashCheck = built;
     } catch (const std::exception& error) {
@@ -198,8 +200,10 @@ void M::SaveHashFileTxtBy(const std::string& savePath, const List& hashFile, int
 }
 
 void M::SaveHashJsonFileSafely(const std::string& path, const std::string& content) {
+  static std::mutex oneAtATime;
   Log::Info("UseOldResVersion SaveHashJsonFileSafely :" + path);
   if (path.empty()) return;
+  std::lock_guard lock(oneAtATime);
   fs::create_directories(fs::path(path).parent_path());
   const std::string temp = path + ".tmp";
   std::error_code ignored;
