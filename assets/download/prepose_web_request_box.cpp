@@ -3,8 +3,23 @@
 #include <utility>
 
 #include "engine/object/register.h"
+#include "engine/web/bundle_download.h"
+#include "engine/web/web_request.h"
 
 namespace Druv::Base {
+
+namespace {
+
+// Whoever sent the request may still hold it.
+void Abort(const PreposeWebRequestBox::Request& request) {
+  if (auto* web = dynamic_cast<scenix::WebRequest*>(request.get())) {
+    web->Abort();
+  } else if (const auto* bundle = dynamic_cast<const scenix::BundleDownload*>(request.get())) {
+    if (bundle->GetWebRequest()) bundle->GetWebRequest()->Abort();
+  }
+}
+
+}  // namespace
 
 bool PreposeWebRequestBox::Push(const std::string& url, const Request& request, bool replace) {
   if (url.empty() || (!replace && scenixWebRequestDict.contains(url))) return false;
@@ -37,13 +52,12 @@ void PreposeWebRequestBox::ClearRecordAll() {
 
 void PreposeWebRequestBox::Dispose(const std::string& url) {
   const auto stored = scenixWebRequestDict.extract(url);
-  if (!stored.empty() && stored.mapped()) stored.mapped()->Abort();
+  if (!stored.empty()) Abort(stored.mapped());
 }
 
 void PreposeWebRequestBox::DisposeAll() {
-  for (const auto& [url, request] : std::exchange(scenixWebRequestDict, {})) {
-    if (request) request->Abort();
-  }
+  const auto stored = std::exchange(scenixWebRequestDict, {});
+  for (const auto& [url, request] : stored) Abort(request);
 }
 
 namespace {

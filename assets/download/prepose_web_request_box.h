@@ -6,15 +6,15 @@
 #include <unordered_map>
 #include <unordered_set>
 
-#include "engine/web/web_request.h"
+#include "engine/frame/routine.h"
 
 namespace Druv::Base {
 
 // Requests that were sent before anybody needed their answer, by full address. Whoever needs one
-// takes it out instead of sending his own. Main thread.
+// takes it out instead of sending his own. Each is a WebRequest or a BundleDownload. Main thread.
 class PreposeWebRequestBox {
  public:
-  using Request = std::shared_ptr<scenix::WebRequest>;
+  using Request = std::shared_ptr<scenix::AsyncOperation>;
 
   // False for an empty address, and for one that has a request when `replace` is false.
   static bool Push(const std::string& url, const Request& request, bool replace);

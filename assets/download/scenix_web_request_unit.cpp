@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <filesystem>
+#include <optional>
 #include <string_view>
 
 #include "assets/bundles/asset_bundle_manager.h"
@@ -11,6 +12,7 @@
 #include "engine/frame/time.h"
 #include "engine/object/register.h"
 #include "engine/scene/scene_object.h"
+#include "engine/web/bundle_download.h"
 
 using Druv::Base::AssetBundleManager;
 using Druv::Base::PreposeWebRequestBox;
@@ -29,6 +31,13 @@ void Note(std::string_view text, const A&... values) {
 
 float Now() {
   return static_cast<float>(scenix::Time::SinceStartup());
+}
+
+std::optional<std::string> ErrorOf(const scenix::AsyncOperation& request) {
+  if (const auto* bundle = dynamic_cast<const scenix::BundleDownload*>(&request)) {
+    return bundle->GetError();
+  }
+  return dynamic_cast<const scenix::WebRequest&>(request).GetError();
 }
 
 // "art/hero" of "art/hero_<32 letters and digits>".
@@ -105,12 +114,16 @@ void ScenixWebRequestUnit::Clear() {
   Note("[预并发下载] 下载清理");
 }
 
-// Protected bundles and others travel alike: what differs is who opens the answer.
+// Only the worker of protected bundles can open one: its bytes are fetched as they are.
 void ScenixWebRequestUnit::CreateWebRequest() const {
   const std::string bundle = BundlePathOf(state_->url);
   const bool isProtected = !bundle.empty() && AssetBundleManager::IsEncryptType(bundle);
-  state_->webRequest = isProtected ? AssetBundleManager::makeWWWPure(FullUrl(), kTimeout)
-                                   : AssetBundleManager::makeWWW(FullUrl(), kTimeout);
+  if (isProtected) {
+    state_->webRequest = AssetBundleManager::makeWWWPure(FullUrl(), kTimeout);
+  } else {
+    state_->webRequest =
+        scenix::BundleDownload::Send({.web = {.url = FullUrl(), .timeoutSeconds = kTimeout}});
+  }
 }
 
 void ScenixWebRequestUnit::Send() const {
@@ -131,7 +144,7 @@ void ScenixWebRequestUnit::CheckDone() const {
   if (!request->IsDone()) return;
   const float now = Now();
   const float spent = now - sendAt;
-  if (const auto error = request->GetError()) {
+  if (const auto error = ErrorOf(*request)) {
     Log::Error("[预并发下载] 下载失败：{0}-{1}，发起：{2} 完成：{3} 耗时：{4}-{5}", url, *error,
                sendAt, now, spent, preposeAlive);
   } else {

@@ -42,7 +42,7 @@ class ScenixWebRequestUnit {
   struct State {
     std::string host;
     std::string url;
-    std::shared_ptr<scenix::WebRequest> webRequest;
+    std::shared_ptr<scenix::AsyncOperation> webRequest;
     float sendAt = -1;  // seconds since start
     bool isOver = false;
   };

@@ -16,7 +16,7 @@ namespace {
 // Main thread: the requests whose bodies go to sinks.
 std::vector<std::weak_ptr<WebRequest>> streaming;
 
-const auto kWebRequest = Register<WebRequest>()
+const auto kWebRequest = Register<WebRequest, AsyncOperation>()
                              .Method<&WebRequest::Abort>()
                              .Method<&WebRequest::IsDone>()
                              .Method<&WebRequest::GetResult>()
