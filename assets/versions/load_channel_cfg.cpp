@@ -41,7 +41,7 @@ void ChannelCfg::LoadChannelCfg(const Callback& callback) {
 scenix::Routine ChannelCfg::Load() {
   loadState = State::Loading;
   assetsUpdateInfo = std::make_shared<scenix::ValueMap>();
-  const std::string& name = AssetBundleManager::UPDATE_CONFIG;
+  const std::string name = AssetBundleManager::UPDATE_CONFIG;
   const std::string url = Druv::Base::BaseLoader::GetStreamingAssetsPath() + name;
   const auto request = scenix::WebRequest::Send({.url = url});
   Log::Info("AssetLoadCfg Load finished");

@@ -156,12 +156,12 @@ bool SubPackageCfg::TryGetValue(std::string_view key, Map& map) const {
   return true;
 }
 
-void LoadSubPackageCfg::LoadConfig(const SubPackageCfg::Callback& callback) {
-  if (!subPackageCfg) {
-    subPackageCfg =
-        scenix::SceneObject::Create("LoadSubPackageCfgGo")->AddComponent<SubPackageCfg>();
+void LoadSubPackageCfg::LoadConfig(const scenix::Delegate<void()>& callback) {
+  using Component = AssetLoadSubPackageCfg::SubPackageCfg;
+  if (!SubPackageCfg) {
+    SubPackageCfg = scenix::SceneObject::Create("LoadSubPackageCfgGo")->AddComponent<Component>();
   }
-  subPackageCfg->LoadSubPackageCfg(callback);
+  SubPackageCfg->LoadSubPackageCfg(callback);
 }
 
 namespace {
@@ -175,10 +175,11 @@ const auto kConfig = scenix::Register<SubPackageCfg, scenix::Component>()
                          .Method<&SubPackageCfg::TryGetValue>()
                          .Field<&SubPackageCfg::subPackageAssetInfo>()
                          .Field<&SubPackageCfg::game_config>()
-                         .Field<&SubPackageCfg::isFinishReplace>();
+                         .Field<&SubPackageCfg::isFinishReplace>()
+                         .Field<&SubPackageCfg::isExistSplitParametersJson>();
 const auto kLoad = scenix::Register<LoadSubPackageCfg>()
                        .Method<&LoadSubPackageCfg::LoadConfig>()
-                       .Field<&LoadSubPackageCfg::subPackageCfg>();
+                       .Field<&LoadSubPackageCfg::SubPackageCfg>();
 }  // namespace
 
 }  // namespace AssetLoadSubPackageCfg

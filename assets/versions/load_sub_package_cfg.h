@@ -44,9 +44,9 @@ class SubPackageCfg : public scenix::Component {
 
 class LoadSubPackageCfg {
  public:
-  static void LoadConfig(const SubPackageCfg::Callback& callback);
+  static void LoadConfig(const scenix::Delegate<void()>& callback);
 
-  static inline scenix::Ref<SubPackageCfg> subPackageCfg;
+  static inline scenix::Ref<AssetLoadSubPackageCfg::SubPackageCfg> SubPackageCfg;
 };
 
 }  // namespace AssetLoadSubPackageCfg

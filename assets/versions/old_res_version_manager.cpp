@@ -380,7 +380,9 @@ const auto kManager =
         .Method<&M::GetNowHashRemote>()
         .Method<&M::GetPathTypeBy>()
         .Method<&M::SaveHashFileTxtByThread>()
-        .Property<+[] { return M::isEnableSafetySaveHash.load(); }>("isEnableSafetySaveHash")
+        .Method<&M::SaveHashFileTxtComplete>()
+        .Property<+[] { return M::isEnableSafetySaveHash.load(); }, &M::SetIsEnableSafetySaveHash>(
+            "isEnableSafetySaveHash")
         .Field<&M::IS_OLD_RES_VERSION>()
         .Field<&M::OPEN_CONDITIONS__UPDATE_RES_SIZE>()
         .Field<&M::currentOldResVersion>()
