@@ -3,11 +3,10 @@
 
 #include "assets/bundles/start_up.h"
 
-#include <optional>
-
 #include <algorithm>
 #include <cstdint>
 #include <memory>
+#include <optional>
 #include <string>
 #include <utility>
 
