@@ -73,6 +73,10 @@ TEST_F(BundleHosts, TakeTurnsWithEachRetryOfABundle) {
   EXPECT_EQ(M::GetResUrl("a.bundle"), "http://h2.test/12/a.bundle");
   M::NEXT_DNS();
   EXPECT_EQ(M::DNS_IND, 0);
+  const auto url = M::GetResUrl("a.bundle");
+  M::DNS_IND = -5;  // as any script can set it
+  M::NEXT_DNS();
+  EXPECT_EQ(M::GetResUrl("a.bundle"), url);
 }
 
 TEST_F(BundleHosts, WebBuildsFindBundlesByTheirHash) {

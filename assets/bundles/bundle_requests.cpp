@@ -19,6 +19,7 @@
 #include "engine/base/log.h"
 #include "engine/device/device.h"
 #include "engine/device/preferences.h"
+#include "engine/object/given.h"
 
 namespace Druv::Base {
 
@@ -248,7 +249,7 @@ bool AssetBundleManager::LoadDependencies(const std::string& name) {
 
 std::shared_ptr<scenix::BundleCreateRequest> AssetBundleManager::LoadFromMemoryAsync(
     const Record& record, scenix::Bytes bytes, uint32_t crc) {
-  auto& request = abBundleDic[record->GetName()];
+  auto& request = abBundleDic[scenix::Given(record).GetName()];
   if (request) {
     Log::Error("LoadFromMemoryAsync exist:" + record->GetName());
   } else {
@@ -259,7 +260,7 @@ std::shared_ptr<scenix::BundleCreateRequest> AssetBundleManager::LoadFromMemoryA
 
 std::shared_ptr<scenix::BundleCreateRequest> AssetBundleManager::LoadFromFileAsync(
     const Record& record, const std::string& path, uint32_t crc, uint64_t offset) {
-  auto& request = abBundleDic[record->GetName()];
+  auto& request = abBundleDic[scenix::Given(record).GetName()];
   if (request) {
     Log::Error("LoadFromFileAsync exist:" + record->GetName());
   } else {
@@ -269,7 +270,7 @@ std::shared_ptr<scenix::BundleCreateRequest> AssetBundleManager::LoadFromFileAsy
 }
 
 uint32_t AssetBundleManager::LoadBackground(const Record& record, bool forceRemote) {
-  const std::string name = record->GetName();
+  const std::string name = scenix::Given(record).GetName();
   if (!forceRemote && !IsRemote(name)) {
     OnFinishDownLoadFunc(name);
     return 0;
@@ -292,7 +293,7 @@ std::shared_ptr<scenix::BundleDownload> AssetBundleManager::GetAssetBundleReques
 
 scenix::Ref<scenix::AssetBundle> AssetBundleManager::GetAssetBundle(
     const std::shared_ptr<scenix::BundleDownload>& request) {
-  if (!request->GetBundle()) {
+  if (!scenix::Given(request).GetBundle()) {
     const auto& exchange = request->GetWebRequest();
     Log::Error("加载AB错误，url={0} size={1} hash={2}\n{3}", request->GetUrl(),
                exchange ? exchange->GetDownloadedBytes() : 0,

@@ -76,7 +76,7 @@ void AssetBundleManager::NEXT_DNS() {
   if (!DNS_LIST) return;
   ++DNS_IND;
   if (!DNS_LIST->empty()) DNS_IND %= static_cast<int32_t>(DNS_LIST->size());
-  if (DNS_IND < static_cast<int32_t>(resource_urls.size())) {
+  if (DNS_IND >= 0 && DNS_IND < static_cast<int32_t>(resource_urls.size())) {
     resource_url = resource_urls[static_cast<size_t>(DNS_IND)];
   }
   Log::Info("NEXT_DNS:{0},resource_url:{1}", DNS_IND, resource_url.value_or(""));

@@ -12,6 +12,7 @@
 #include "engine/base/log.h"
 #include "engine/device/device.h"
 #include "engine/frame/time.h"
+#include "engine/object/given.h"
 
 namespace Druv::Base {
 
@@ -125,7 +126,7 @@ void AssetBundleManager::UnloadWithDependencies(const Record& record, bool recon
 }
 
 void AssetBundleManager::UnloadOneBundle(const Record& record) {
-  const std::string name = record->GetName();
+  const std::string name = scenix::Given(record).GetName();
   if (name.empty()) return;
   inMemAssetDic.erase(name);
   m_abCallbackDic.erase(name);

@@ -1,8 +1,11 @@
 #include "engine/object/ref.h"
 
+#include <memory>
 #include <unordered_map>
 
 #include <gtest/gtest.h>
+
+#include "engine/object/given.h"
 
 namespace scenix {
 namespace {
@@ -43,6 +46,11 @@ TEST(Ref, KeepPutsOffTheMemoryNotTheEnd) {
   keep = {};
   ObjectTable::EndFrame();
   EXPECT_EQ(Thing::living, before);
+}
+
+TEST(Ref, APlainObjectThatMustBeGivenIsChecked) {
+  EXPECT_EQ(Given(std::make_shared<int>(3)), 3);
+  EXPECT_THROW(Given(std::shared_ptr<int>()), NullReference);
 }
 
 TEST(ObjectTable, HoldsNoMoreThanTheLivingObjectsNeed) {
