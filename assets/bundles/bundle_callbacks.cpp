@@ -45,8 +45,7 @@ AssetBundleManager::Stage AssetBundleManager::FindAnswer(const std::string& name
   if (first.loadType == LoadConfig::LEVEL) return Stage::Over;
 
   asset = GetAssets(name);
-  const bool isOfKind = (asset.AsList() != nullptr) == (first.loadType == LoadConfig::ALL);
-  if (!asset.IsNone() && isOfKind) return Stage::Ready;
+  if (first.IsServedBy(asset)) return Stage::Ready;
 
   const auto dependencies = m_Dependencies.find(name);
   const auto loaded = m_abDependenciesStateDic.find(name);

@@ -72,13 +72,14 @@ void AssetBundleManager::LoadAssetAsync(const std::string& asked, const std::str
                                         int32_t loadType) {
   const std::string name = isManifest ? asked : RemapVariantName(asked);
   const bool ready = LoadAssetBundle(name, isManifest);
+  const LoadConfig request{callback, loadType,
+                           loadType == LoadConfig::SINGLE_TYPE ? type : nullptr};
   const Value cached = GetAssets(name);
-  if (const auto* object = cached.As<scenix::Ref<scenix::Object>>(); object != nullptr && *object) {
+  if (request.IsServedBy(cached)) {
     m_ListToCallback.push_back({callback, cached});
     return;
   }
-  m_abCallbackDic[name].push_back(
-      {callback, loadType, loadType == LoadConfig::SINGLE_TYPE ? type : nullptr});
+  m_abCallbackDic[name].push_back(request);
   if (ready) TriggerCheckLoaded(name);
 }
 
@@ -97,7 +98,6 @@ void AssetBundleManager::LoadAssetBundleLoadAllAssetsAsync(const std::string& as
 std::shared_ptr<AssetBundleLoadOperation> AssetBundleManager::LoadLevelAsync(
     const std::string& asked, const std::string& levelName, bool isAdditive) {
   const std::string name = RemapVariantName(asked);
-  m_abCallbackDic[name];
   LoadAssetBundle(name, false);
   auto operation = std::make_shared<AssetBundleLoadLevelOperation>(name, levelName, isAdditive);
   m_InProgressOperations.push_back(operation);
@@ -189,7 +189,7 @@ void AssetBundleManager::StartLoad(const Record& record, bool isManifest) {
     return;
   }
   const List remote = GetHashRemote();
-  const std::string remoteName = remote ? remote->name : "null";
+  const Value remoteName = remote ? Value(remote->name) : Value();
   const bool isFromRemote = list == remote;
   if (!IsEncryptType(name)) {
     if (name == BaseLoader::GetPlatformFolderForAssetBundles()) {

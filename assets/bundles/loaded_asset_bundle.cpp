@@ -38,6 +38,13 @@ void LoadConfig::Call(const Value& o) const {
   if (callback) callback(o);
 }
 
+bool LoadConfig::IsServedBy(const Value& asset) const {
+  if (loadType == ALL) return asset.AsList() != nullptr;
+  const auto* object = asset.As<scenix::Ref<scenix::Object>>();
+  if (object == nullptr || !*object) return false;
+  return objectType == nullptr || (*object)->GetClass()->IsA(*objectType);
+}
+
 Value LoadConfig::GetAsset(const std::shared_ptr<scenix::BundleAssetRequest>& request) const {
   if (loadType == LEVEL) return LEVEL_OBJ();
   if (!request || !request->IsDone()) return {};

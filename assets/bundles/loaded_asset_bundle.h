@@ -32,6 +32,8 @@ struct LoadConfig {
                                                    const std::string& assetName) const;
   scenix::Value LoadImmediate(scenix::AssetBundle& bundle, const std::string& assetName) const;
   void Call(const scenix::Value& o) const;
+  // Whether the asset or the list that another request brought is what this one asks for.
+  bool IsServedBy(const scenix::Value& asset) const;
   // None while the request runs, and for an asset that isn't there.
   scenix::Value GetAsset(const std::shared_ptr<scenix::BundleAssetRequest>& request) const;
 };

@@ -1,3 +1,4 @@
+#include <algorithm>
 #include <atomic>
 #include <chrono>
 #include <cstdint>
@@ -18,6 +19,9 @@
 #include "core/runtime/static_cleanup.h"
 #include "engine/asset/asset.h"
 #include "engine/base/file.h"
+#include "engine/base/log_recorder.h"
+#include "engine/device/device.h"
+#include "engine/device/input.h"
 #include "engine/frame/frame_loop.h"
 #include "engine/frame/time.h"
 #include "engine/lua/lua_env.h"
@@ -157,6 +161,8 @@ TEST_F(Requests, GetWhatTheyAskForWhateverWasAskedBefore) {
   EXPECT_THAT(WaitForAnswers(1), ElementsAre("2 assets"));
   AssetLoader::LoadAssetAsync(kPair, "", Note());
   EXPECT_THAT(WaitForAnswers(1), ElementsAre("first"));
+  AssetLoader::LoadAssetAsyncByType(kPair, "", &scenix::ClassOf<SceneObject>(), Note());
+  EXPECT_THAT(WaitForAnswers(1), ElementsAre("none"));
   AssetLoader::LoadAssetAsyncByType(kPair, "", &scenix::ClassOf<scenix::TextAsset>(), Note());
   EXPECT_THAT(WaitForAnswers(1), ElementsAre("first"));
 }
@@ -275,6 +281,27 @@ TEST_F(Requests, ComeFromScriptsToo) {
   )",
           "test");
   game_.Stop();  // before the environment
+}
+
+TEST_F(Requests, AreListedInTheLogWhenTheCodeIsTapped) {
+  HoldServer();
+  AssetLoader::LoadAssetAsync(kLord, "", Note());
+  RunFrames(1);
+  scenix::LogRecorder log;
+  const auto width = static_cast<float>(scenix::Device::Profile().screenWidth);
+  for (const int third : {3, 3, 2, 2, 3, 2, 3, 3}) {
+    scenix::Input::PressTouch(1, {(static_cast<float>(third) - 0.5f) * width / 3, 100});
+    RunFrames(1);
+    scenix::Input::ReleaseTouch(1);
+    RunFrames(1);
+  }
+  RunFrames(3);
+  const std::vector<std::string> lines = log.Take();
+  EXPECT_EQ(std::count(lines.begin(), lines.end(), "Log: ***** dump done ******"), 1);
+  EXPECT_THAT(lines, testing::IsSupersetOf({"Log: m_abCallbackDic:late/lord cbs:1",
+                                            "Log: Loading-late/lord,IsResValid:False,:rc:1,"
+                                            "IsIdle:False"}));
+  isHeld_ = false;
 }
 
 class Unloading : public Requests {

@@ -87,8 +87,10 @@ const scenix::Value* ChannelCfg::FindValue(const std::string& key) const {
 }
 
 void ChannelCfg::LogWrongType(const std::string& key, const std::string& type,
-                              const scenix::Value& value) {
-  Log::Error("将 {0} 属性转换为 {1} 类型失败\n{2}", key, type, scenix::ToText(value));
+                              const scenix::Value& value) try {
+  scenix::ThrowWrongValue(type.c_str(), value);
+} catch (const scenix::Error& error) {
+  Log::Error("将 {0} 属性转换为 {1} 类型失败\n{2}", key, type, error.what());
 }
 
 void LoadChannelCfg::LoadConfig(const ChannelCfg::Callback& callback) {
