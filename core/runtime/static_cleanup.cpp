@@ -6,6 +6,7 @@
 #include <utility>
 
 #include "engine/base/log.h"
+#include "engine/frame/dispatcher.h"
 #include "engine/object/register.h"
 
 namespace Druv::Base {
@@ -14,9 +15,17 @@ namespace {
 
 using Target = std::shared_ptr<IStaticCleanup>;
 
+// The engine's queue of actions knows nothing of this registry, so it is entered from the start.
+class DispatcherCleanup : public IStaticCleanup {
+ public:
+  void CleanupStaticVariables() override { scenix::Dispatcher::Clear(); }
+  int GetCleanupPriority() override { return 600; }
+  std::string GetCleanupTargetName() override { return "Dispatcher"; }
+};
+
 struct Registry {
   std::recursive_mutex lockObject;
-  std::vector<Target> cleanupTargets;
+  std::vector<Target> cleanupTargets{std::make_shared<DispatcherCleanup>()};
   bool isCleaningUp = false;
 };
 

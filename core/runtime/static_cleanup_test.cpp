@@ -6,6 +6,8 @@
 
 #include "core/runtime/singleton.h"
 #include "engine/base/log_recorder.h"
+#include "engine/frame/dispatcher.h"
+#include "engine/frame/frame_loop.h"
 
 namespace Druv::Base {
 namespace {
@@ -86,6 +88,15 @@ TEST_F(StaticCleanup, ChangesDuringARunCountFromTheNext) {
   EXPECT_THAT(
       log.Take(),
       ElementsAre("Warning: StaticVariableCleanupManager: 清理操作正在进行中，跳过重复调用"));
+}
+
+TEST_F(StaticCleanup, ActionsThatWaitForAFrameAreDropped) {
+  bool ran = false;
+  scenix::Dispatcher::Post([&ran] { ran = true; });
+  Manager::CleanupAll();
+  scenix::FrameLoop::Step(0.01);
+  EXPECT_FALSE(ran);
+  scenix::FrameLoop::Reset();
 }
 
 TEST_F(StaticCleanup, RefusesNothingAsATarget) {
