@@ -3,6 +3,7 @@
 #include <iterator>
 #include <utility>
 
+#include "engine/asset/asset.h"
 #include "engine/object/register.h"
 
 namespace Druv::Base {
@@ -22,10 +23,9 @@ const scenix::Ref<scenix::Transform>& PrefabObjectPool::Root() {
 }
 
 PrefabObjectPool::Object PrefabObjectPool::Get(const Object& prefab) {
-  PrefabPool& pool = ms_Pools[prefab->GetInstanceId()];
-  pool.m_Prefab = prefab;
+  const int32_t id = prefab->GetInstanceId();
   Object copy;
-  while (!copy && !pool.m_Stack.empty()) {
+  for (PrefabPool& pool = ms_Pools[id]; !copy && !pool.m_Stack.empty();) {
     copy = pool.m_Stack.back();
     pool.m_Stack.pop_back();
     if (!copy) --pool.countAll;  // destroyed while it was idle
@@ -33,9 +33,9 @@ PrefabObjectPool::Object PrefabObjectPool::Get(const Object& prefab) {
   if (!copy) {
     copy = SceneObject::Instantiate(prefab);
     copy->KeepAcrossScenes();
-    ++pool.countAll;
+    ++ms_Pools[id].countAll;  // the copy's own start may have cleared the pools
   }
-  ms_Object2Pools[copy] = prefab.GetInstanceId();
+  ms_Object2Pools[copy] = id;
   copy->GetTransform()->SetParent({}, false);
   return copy;
 }
@@ -54,12 +54,18 @@ void PrefabObjectPool::Release(const Object& obj, bool destroy) {
 }
 
 void PrefabObjectPool::Clear() {
+  std::erase_if(ms_Object2Pools, [](const auto& entry) {
+    if (entry.first) return false;
+    --ms_Pools[entry.second].countAll;  // destroyed while it was out
+    return true;
+  });
   for (auto entry = ms_Pools.begin(); entry != ms_Pools.end();) {
     PrefabPool& pool = entry->second;
     pool.countAll -= static_cast<int32_t>(pool.m_Stack.size());
     for (const Object& copy : std::exchange(pool.m_Stack, {})) scenix::Destroy(copy);
     entry = pool.countAll == 0 ? ms_Pools.erase(entry) : std::next(entry);
   }
+  scenix::Resources::ReleaseUnused();
 }
 
 namespace {

@@ -16,11 +16,11 @@ class PrefabObjectPool {
   static Object Get(const Object& prefab);
   // Ends the copy instead of keeping it with `destroy`. One that came from elsewhere is left alone.
   static void Release(const Object& obj, bool destroy);
-  static void Clear();  // ends the idle copies, and forgets templates without any copy out
+  // Ends the idle copies, forgets templates without any copy out, and frees unused memory.
+  static void Clear();
 
  private:
   struct PrefabPool {
-    Object m_Prefab;
     std::vector<Object> m_Stack;
     int32_t countAll = 0;  // made and not destroyed
   };
