@@ -1,6 +1,7 @@
 #include "pools/battle_object_pool.h"
 
 #include <string_view>
+#include <utility>
 
 #include "engine/base/log.h"
 #include "engine/object/name_of.h"
@@ -40,8 +41,9 @@ std::shared_ptr<BattleObjectPool::Pool> BattleObjectPool::GetPrefabPool() {
 BattleObjectPool::Info BattleObjectPool::GetPrefabPoolGameObject(
     const scenix::Ref<SceneObject>& prefab, PoolType poolType,
     const scenix::Ref<scenix::Transform>& parent, bool) {
-  if (!prefabObjPool || !prefab) return nullptr;
-  const Info element = prefabObjPool->GetElement(prefab, poolType, prefab, nullptr, false);
+  const auto pool = prefabObjPool;  // an object's own start may dispose of it
+  if (!pool || !prefab) return nullptr;
+  const Info element = pool->GetElement(prefab, poolType, prefab, nullptr, false);
   if (!element || !element->gameObject) {
     scenix::Log::Error("GetPrefabPoolGameObject{0}poolType={1}", prefab->GetName(),
                        NameOf(poolType));
@@ -54,17 +56,15 @@ BattleObjectPool::Info BattleObjectPool::GetPrefabPoolGameObject(
 
 void BattleObjectPool::ReleasePrefabPoolGameObject(PoolType poolType, const Info& obj) {
   if (!obj) return;
-  if (prefabObjPool)
-    prefabObjPool->ReleaseElement(poolType, obj);
+  if (const auto pool = prefabObjPool)
+    pool->ReleaseElement(poolType, obj);
   else
     scenix::Destroy(obj->gameObject);
 }
 
 void BattleObjectPool::DisposePool() {
-  if (prefabObjPool) prefabObjPool->Destroy();
-  prefabObjPool = nullptr;
-  scenix::DestroyImmediate(battleObjectPool);
-  battleObjectPool = nullptr;
+  if (const auto pool = std::exchange(prefabObjPool, nullptr)) pool->Destroy();
+  scenix::DestroyImmediate(std::exchange(battleObjectPool, nullptr));
 }
 
 namespace {
@@ -73,6 +73,7 @@ const auto kPool = scenix::Register<BattleObjectPool::Pool>("GenericObjectPool.P
                        .Method<&BattleObjectPool::Pool::SetMaxCachedCount>()
                        .Method<&BattleObjectPool::Pool::GetElement>()
                        .Method<&BattleObjectPool::Pool::ReleaseElement>()
+                       .Method<&BattleObjectPool::Pool::DestroyGameObject>()
                        .Method<&BattleObjectPool::Pool::ClearPool>()
                        .Method<&BattleObjectPool::Pool::Destroy>();
 const auto kBattlePool = scenix::Register<BattleObjectPool>()

@@ -83,7 +83,10 @@ class BasePool {
   void ReleaseElement(Type type, const T& element, const DestroyFunc& destroyFunc) {
     PoolOf(type).ReleaseElement(element, destroyFunc);
   }
-  bool IsIdle(Type type, const T& element) { return PoolOf(type).Contains(element); }
+  bool IsIdle(const T& element) const {
+    return std::any_of(cachedPool.begin(), cachedPool.end(),
+                       [&](const auto& entry) { return entry.second.Contains(element); });
+  }
 
   void Destroy(const DestroyFunc& destroy) {
     for (auto& [type, pool] : std::exchange(cachedPool, {})) pool.Clear(destroy);

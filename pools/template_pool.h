@@ -29,7 +29,7 @@ class GameObjectPool {
                   scenix::Ref<scenix::Transform> parent, bool instantiateInWorldSpace,
                   Info& element) {
     bool isNew = false;
-    element = cachedPool.GetElement(type, [&]() -> Info {
+    const auto make = [&]() -> Info {
       isNew = true;
       if (!original) return nullptr;
       try {
@@ -40,7 +40,12 @@ class GameObjectPool {
         scenix::Log::Error("BasePool GetElement 323: {0}  {1}", original->GetName(), error.what());
         return nullptr;
       }
-    });
+    };
+    element = cachedPool.GetElement(type, make);
+    while (element && !isNew && !element->gameObject) {  // destroyed while it was idle
+      std::erase(object2GameObjectInfo, element);
+      element = cachedPool.GetElement(type, make);
+    }
     if (element) element->SetActive(true);
     return isNew;
   }
@@ -52,16 +57,19 @@ class GameObjectPool {
       scenix::Destroy(element->gameObject);
       return;
     }
-    if (cachedPool.IsIdle(type, element)) {
+    const auto forget = [&](const Info& gone) {
+      DestroyGameObject(gone);
+      if (destroyFunc) destroyFunc(gone);
+    };
+    if (!element->gameObject) return forget(element);  // destroyed while it was out
+    element->SetActive(false);
+    element->gameObject->GetTransform()->SetParent(rootTransform, true);
+    // Asked last: what this switched off may have released it, too.
+    if (cachedPool.IsIdle(element)) {
       scenix::Log::Error("a pooled object was released twice: {0}", element->gameObject->GetName());
       return;
     }
-    element->SetActive(false);
-    if (element->gameObject) element->gameObject->GetTransform()->SetParent(rootTransform, true);
-    cachedPool.ReleaseElement(type, element, [&](const Info& evicted) {
-      DestroyGameObject(evicted);
-      if (destroyFunc) destroyFunc(evicted);
-    });
+    cachedPool.ReleaseElement(type, element, forget);
   }
 
   void DestroyGameObject(const Info& obj) {
@@ -105,16 +113,16 @@ class PrefabObjPool {
     PrefabInfo& info = prefabPool[prefab];
     if (!info.cachedPool) {
       info.type = type;
-      info.cachedPool = std::make_unique<GameObjectPool<Type>>(rootTransform);
+      info.cachedPool = std::make_shared<GameObjectPool<Type>>(rootTransform);
       const auto cap = maxCountSet.find(type);
       info.cachedPool->SetMaxCachedCount(
           type, cap == maxCountSet.end() ? defaultCachedCount : cap->second);
     }
-    Info element;
-    const bool isNew =
-        info.cachedPool->GetElement(type, original, parent, instantiateInWorldSpace, element);
-    if (isNew && element) object2Prefab[element] = prefab;
     info.refreshTime = scenix::Time::SinceStartup();
+    const auto pool = info.cachedPool;  // an object's own start may clear the pools
+    Info element;
+    const bool isNew = pool->GetElement(type, original, parent, instantiateInWorldSpace, element);
+    if (isNew && element) object2Prefab[element] = prefab;
     return element;
   }
 
@@ -132,8 +140,8 @@ class PrefabObjPool {
       scenix::Destroy(element->gameObject);
       return;
     }
-    info->second.cachedPool->ReleaseElement(
-        type, element, [this](const Info& evicted) { DestroyGameObject(evicted); });
+    const auto pool = info->second.cachedPool;
+    pool->ReleaseElement(type, element, [this](const Info& gone) { DestroyGameObject(gone); });
   }
 
   void DestroyGameObject(const Info& gameObjectInfo) { object2Prefab.erase(gameObjectInfo); }
@@ -155,7 +163,7 @@ class PrefabObjPool {
   struct PrefabInfo {
     double refreshTime = 0;  // of the last get
     Type type{};
-    std::unique_ptr<GameObjectPool<Type>> cachedPool;
+    std::shared_ptr<GameObjectPool<Type>> cachedPool;
   };
 
   bool IsPooled(Type type) const {
