@@ -12,44 +12,50 @@ AssetLoader_Loader::AssetLoader_Loader(std::string abName, std::string tag)
     : assetPath(std::move(abName)), tag(std::move(tag)) {}
 
 void AssetLoader_Loader::GiveBack() {
+  asset = {};
+  request_.reset();
   if (_assetPath.empty()) return;
   IOSystem_Loader::Instance()->UnloadAssetBundle(std::exchange(_assetPath, {}), tag, true);
 }
 
 void AssetLoader_Loader::Load(const Callback& cb) {
   hasDispose = false;
-  callback = cb;
-  if (!_assetPath.empty() && _assetPath != assetPath) {
-    scenix::Log::Warning("AssetLoader_Loader UnloadAssetBundle pre {0}   {1}", assetPath,
-                         _assetPath);
+  if (_assetPath != assetPath) {
+    if (!_assetPath.empty()) {
+      scenix::Log::Warning("AssetLoader_Loader UnloadAssetBundle pre {0}   {1}", assetPath,
+                           _assetPath);
+    }
     GiveBack();
-    asset = {};
   }
-  if (!_assetPath.empty()) {
-    // The request that is under way calls the latest callback.
-    if (callback && !asset.IsNone()) callback(shared_from_this());
+  if (!asset.IsAbsent()) {
+    if (const Callback call = cb) call(shared_from_this());
     return;
   }
+  if (const auto request = request_.lock()) {
+    request->callback = cb;
+    return;
+  }
+  GiveBack();  // the last load got nothing, or its asset was destroyed
   _assetPath = assetPath;
-  asset = {};
-  const std::weak_ptr<AssetLoader_Loader> self = weak_from_this();
-  const std::string path = assetPath;
+  const auto request = std::make_shared<Request>(Request{shared_from_this(), cb});
+  request_ = request;
   IOSystem_Loader::Instance()->LoadAssetAsync(
-      path, "",
-      [self, path](const scenix::Value& delivered) {
-        const Handle loader = self.lock();
-        if (!loader || loader->hasDispose || loader->_assetPath != path) return;
-        loader->asset = delivered;
-        if (const Callback call = loader->callback) call(loader);
-      },
+      assetPath, "", [request](const scenix::Value& delivered) { TakeAsset(request, delivered); },
       tag);
+}
+
+void AssetLoader_Loader::TakeAsset(const std::shared_ptr<Request>& request,
+                                   const scenix::Value& delivered) {
+  const Handle loader = request->loader;
+  if (loader->request_.lock() != request) return;  // it was disposed, or wants another asset now
+  loader->request_.reset();
+  loader->asset = delivered;
+  if (request->callback) request->callback(loader);
 }
 
 void AssetLoader_Loader::Dispose() {
   if (hasDispose) return;
   hasDispose = true;
-  asset = {};
-  callback = nullptr;
   GiveBack();
 }
 

@@ -18,7 +18,8 @@ class AssetLoader_Loader : public std::enable_shared_from_this<AssetLoader_Loade
   AssetLoader_Loader(std::string abName, std::string tag);
 
   // Calls back with the handle: at once when it holds the asset already, else on a later step, with
-  // `asset` none when it can't be had.
+  // `asset` none when it can't be had. The handle lives at least that long. A further Load before
+  // the answer takes it over.
   void Load(const Callback& cb);
   void Dispose();
 
@@ -30,11 +31,17 @@ class AssetLoader_Loader : public std::enable_shared_from_this<AssetLoader_Loade
   scenix::Value asset;
 
  private:
+  struct Request {
+    Handle loader;
+    Callback callback;
+  };
+
+  static void TakeAsset(const std::shared_ptr<Request>& request, const scenix::Value& delivered);
   void GiveBack();
 
   bool hasDispose = true;
-  Callback callback;
-  std::string _assetPath;  // the bundle that it holds, or is getting
+  std::string _assetPath;           // the bundle that it holds, or is getting
+  std::weak_ptr<Request> request_;  // the one that is yet to be answered
 };
 
 }  // namespace Druv::Base

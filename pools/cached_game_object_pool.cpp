@@ -5,10 +5,67 @@
 #include <utility>
 
 #include "engine/frame/time.h"
+#include "engine/object/register.h"
 #include "engine/scene/scene_object.h"
+#include "pools/auto_release_to_pool.h"
 #include "pools/game_object_pool.h"
 
 namespace Druv::Base {
+
+void CachedInfo::GetAsyncWithCache(const std::string& assetBundleName, const std::string& assetName,
+                                   const ObjectPool::Callback& callback, bool autoRelease) {
+  std::erase_if(unusedObj, [](const auto& idle) { return !idle.gameObject; });
+  const auto oldest = std::find_if(unusedObj.rbegin(), unusedObj.rend(), [&](const auto& idle) {
+    return idle.assetbundleName == assetBundleName && idle.assetName == assetName;
+  });
+  if (oldest != unusedObj.rend()) {
+    const Object object = oldest->gameObject;
+    usedObj[object] = std::move(*oldest);
+    unusedObj.erase(std::next(oldest).base());
+    if (callback) callback(object, true);
+    return;
+  }
+  const auto self = shared_from_this();
+  const auto take = [self, assetBundleName, assetName, callback](const Object& object,
+                                                                 bool fromCache) {
+    if (object) {
+      self->usedObj[object] = {scenix::Time::SinceStartup(), assetBundleName, assetName, object,
+                               object->GetName()};
+    }
+    if (callback) callback(object, fromCache);
+  };
+  GameObjectPool::GetAsync(assetBundleName, assetName, take, autoRelease);
+}
+
+bool CachedInfo::Release(const Object& obj) {
+  auto used = usedObj.extract(obj);
+  if (used.empty()) {
+    const std::string start = "CachedGameObjectPool释放异常," + (obj ? obj->GetName() : "") +
+                              "未能找到在正在使用的对象，可能被多次释放";
+    if (obj) {
+      GameObjectPool::PrintError(start + ",对象存在，直接调用GameObjectPool.Release(obj)");
+      GameObjectPool::Release(obj);
+    } else {
+      GameObjectPool::PrintError(start);
+    }
+    return false;
+  }
+  if (!obj) return false;  // destroyed while it was out
+  unusedObj.push_front(std::move(used.mapped()));
+  while (!unusedObj.empty() && static_cast<int32_t>(unusedObj.size()) > maxCachedCount) {
+    const Object evicted = unusedObj.back().gameObject;
+    unusedObj.pop_back();
+    if (evicted) GameObjectPool::Release(evicted);
+  }
+  return !unusedObj.empty();
+}
+
+void CachedInfo::ClearCache() {
+  for (const auto& idle : std::exchange(unusedObj, {})) {
+    if (idle.gameObject) GameObjectPool::Release(idle.gameObject);
+  }
+  std::erase_if(usedObj, [](const auto& entry) { return !entry.first; });
+}
 
 void CachedGameObjectPool::Initialize() {
   const auto root = scenix::SceneObject::Create("CachedGameObjectPool");
@@ -27,72 +84,41 @@ void CachedGameObjectPool::GetAsyncWithCache(const std::string& cacheType,
                                              const std::string& assetName,
                                              const ObjectPool::Callback& callback,
                                              bool autoRelease) {
-  const auto [entry, isNew] = cachedPool.try_emplace(cacheType);
-  CachedInfo& cache = entry->second;
-  if (isNew) {
+  std::shared_ptr<CachedInfo>& cache = cachedPool[cacheType];
+  if (!cache) {
     const auto cap = cachedTypeMap.find(cacheType);
-    cache.maxCachedCount =
-        std::min(AllMaxCachedCount, cap == cachedTypeMap.end() ? defaultCachedCount : cap->second);
+    cache = std::make_shared<CachedInfo>(
+        std::min(AllMaxCachedCount, cap == cachedTypeMap.end() ? defaultCachedCount : cap->second));
   }
-
-  std::erase_if(cache.unusedObj, [](const auto& idle) { return !idle.gameObject; });
-  const auto oldest =
-      std::find_if(cache.unusedObj.rbegin(), cache.unusedObj.rend(), [&](auto& idle) {
-        return idle.assetbundleName == assetBundleName && idle.assetName == assetName;
-      });
-  if (oldest != cache.unusedObj.rend()) {
-    const Object object = oldest->gameObject;
-    cache.usedObj[object] = std::move(*oldest);
-    cache.unusedObj.erase(std::next(oldest).base());
-    if (callback) callback(object, true);
-    return;
-  }
-  const auto take = [this, cacheType, assetBundleName, assetName, callback](const Object& object,
-                                                                            bool fromCache) {
-    if (object) {
-      cachedPool[cacheType].usedObj[object] = {scenix::Time::SinceStartup(), assetBundleName,
-                                               assetName, object, object->GetName()};
-    }
-    if (callback) callback(object, fromCache);
-  };
-  GameObjectPool::GetAsync(assetBundleName, assetName, take, autoRelease);
+  cache->GetAsyncWithCache(assetBundleName, assetName, callback, autoRelease);
 }
 
 void CachedGameObjectPool::Release(const std::string& cacheType, const Object& obj) {
   const auto cache = cachedPool.find(cacheType);
-  if (cache == cachedPool.end() || !Store(cache->second, obj)) return;
+  if (cache == cachedPool.end() || !cache->second->Release(obj)) return;
   auto* object = dynamic_cast<scenix::SceneObject*>(obj.Get());
-  if (object != nullptr && rootTransform) object->GetTransform()->SetParent(rootTransform, true);
-}
-
-bool CachedGameObjectPool::Store(CachedInfo& cache, const Object& obj) {
-  auto used = cache.usedObj.extract(obj);
-  if (used.empty()) {
-    const std::string start = "CachedGameObjectPool释放异常," + (obj ? obj->GetName() : "") +
-                              "未能找到在正在使用的对象，可能被多次释放";
-    if (obj) {
-      GameObjectPool::PrintError(start + ",对象存在，直接调用GameObjectPool.Release(obj)");
-      GameObjectPool::Release(obj);
-    } else {
-      GameObjectPool::PrintError(start);
-    }
-    return false;
-  }
-  cache.unusedObj.push_front(std::move(used.mapped()));
-  while (static_cast<int32_t>(cache.unusedObj.size()) > cache.maxCachedCount) {
-    const Object evicted = cache.unusedObj.back().gameObject;
-    cache.unusedObj.pop_back();
-    if (evicted) GameObjectPool::Release(evicted);
-  }
-  return true;
+  if (object == nullptr) return;
+  AutoReleaseToPool::Cancel(*object);
+  if (rootTransform) object->GetTransform()->SetParent(rootTransform, true);
 }
 
 void CachedGameObjectPool::Clear() {
-  for (auto& [type, cache] : cachedPool) {
-    for (const auto& idle : std::exchange(cache.unusedObj, {})) {
-      if (idle.gameObject) GameObjectPool::Release(idle.gameObject);
-    }
-  }
+  for (const auto& [type, cache] : cachedPool) cache->ClearCache();
 }
+
+namespace {
+const auto kCache = scenix::Register<CachedInfo>()
+                        .Method<&CachedInfo::GetAsyncWithCache>(false)
+                        .Method<&CachedInfo::Release>()
+                        .Method<&CachedInfo::ClearCache>();
+const auto kPool = scenix::Register<CachedGameObjectPool>()
+                       .Method<&CachedGameObjectPool::Initialize>()
+                       .Method<&CachedGameObjectPool::ResetAllMaxCachedCount>()
+                       .Method<&CachedGameObjectPool::GetAsyncWithCache>(false)
+                       .Method<&CachedGameObjectPool::Release>()
+                       .Method<&CachedGameObjectPool::Clear>()
+                       .Field<&CachedGameObjectPool::Cached_Type_Character>()
+                       .Field<&CachedGameObjectPool::AllMaxCachedCount>();
+}  // namespace
 
 }  // namespace Druv::Base

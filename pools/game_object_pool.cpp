@@ -1,5 +1,6 @@
 #include "pools/game_object_pool.h"
 
+#include <algorithm>
 #include <exception>
 #include <utility>
 
@@ -7,6 +8,7 @@
 #include "engine/base/log.h"
 #include "engine/device/device.h"
 #include "engine/object/register.h"
+#include "pools/auto_release_to_pool.h"
 #include "pools/io_system_loader.h"
 
 namespace Druv::Base {
@@ -34,7 +36,7 @@ void GameObjectPool::Initialize() {
   root->KeepAcrossScenes();
   root->SetActive(false);
   ms_PoolRootTrans = root->GetTransform();
-  cachedPool.Initialize();
+  cachedPool->Initialize();
   BattleObjectPool::Initialize();
   StaticVariableCleanupManager::RegisterCleanupTarget(pool.Get());
 }
@@ -60,13 +62,13 @@ void GameObjectPool::GetAsyncWithCache(const std::string& cacheType,
                                        const std::string& assetBundleName,
                                        const std::string& assetName,
                                        const ObjectPool::Callback& callback, bool autoRelease) {
-  cachedPool.GetAsyncWithCache(cacheType, assetBundleName, assetName, callback, autoRelease);
+  cachedPool->GetAsyncWithCache(cacheType, assetBundleName, assetName, callback, autoRelease);
 }
 void GameObjectPool::ReleaseWithCache(const std::string& cacheType, const Object& obj) {
-  cachedPool.Release(cacheType, obj);
+  cachedPool->Release(cacheType, obj);
 }
 void GameObjectPool::ClearAllCachePool() {
-  cachedPool.Clear();
+  cachedPool->Clear();
 }
 
 GameObjectPool::Pool GameObjectPool::MakePool(const std::string& assetBundleName,
@@ -77,6 +79,7 @@ GameObjectPool::Pool GameObjectPool::MakePool(const std::string& assetBundleName
   const auto hide = [](const Object& element) {
     SceneObject* object = AsSceneObject(element);
     if (object == nullptr) return;
+    AutoReleaseToPool::Cancel(*object);
     object->SetActive(false);
     if (ms_PoolRootTrans) object->GetTransform()->SetParent(ms_PoolRootTrans, false);
   };
@@ -96,7 +99,7 @@ GameObjectPool::Pool GameObjectPool::MakePool(const std::string& assetBundleName
 void GameObjectPool::GetAsync(const std::string& assetBundleName, const std::string& assetName,
                               const ObjectPool::Callback& callback, bool autoRelease) {
   Pool& pool = ms_Pools[assetBundleName][assetName];
-  if (!pool || pool->GetLoadState() == LoadState::STOP) {
+  if (!pool || pool->IsOver()) {
     pool = MakePool(assetBundleName, assetName, autoRelease);
   }
   pool->Touch();
@@ -117,26 +120,25 @@ void GameObjectPool::Renew(const Pool& pool) {
   }
 }
 
+// An answer may ask for more, which waits for the next frame, or end all that is here.
 void GameObjectPool::Update() {
-  const size_t count = m_LoadNodes.size();  // what comes meanwhile waits for the next frame
-  std::vector<LoadNode> waiting;
-  for (size_t i = 0; i < count; ++i) {
-    if (m_LoadNodes[i].pool->IsCorrupted()) Renew(Pool(m_LoadNodes[i].pool));
-    const LoadNode node = m_LoadNodes[i];
-    const LoadState state = node.pool->GetLoadState();
-    if (state == LoadState::NONE || state == LoadState::LOADING) {
-      waiting.push_back(node);
-    } else if (state != LoadState::STOP) {
-      try {
-        node.pool->Process(node.callback);
-      } catch (const std::exception& error) {
-        Log::Exception(error, this);
-      }
+  const size_t count = m_LoadNodes.size();
+  for (size_t i = 0; i < std::min(count, m_LoadNodes.size()); ++i) {
+    if (const Pool pool = m_LoadNodes[i].pool; pool->IsCorrupted()) {
+      Renew(pool);
+      continue;
+    }
+    const LoadState state = m_LoadNodes[i].pool->GetLoadState();
+    if (state == LoadState::NONE || state == LoadState::LOADING) continue;
+    const LoadNode node = std::exchange(m_LoadNodes[i], {});
+    if (state == LoadState::STOP) continue;
+    try {
+      node.pool->Process(node.callback);
+    } catch (const std::exception& error) {
+      Log::Exception(error, this);
     }
   }
-  waiting.insert(waiting.end(), m_LoadNodes.begin() + static_cast<std::ptrdiff_t>(count),
-                 m_LoadNodes.end());
-  m_LoadNodes = std::move(waiting);
+  std::erase_if(m_LoadNodes, [](const LoadNode& node) { return !node.pool; });
 }
 
 void GameObjectPool::Release(const Object& obj) {
@@ -154,15 +156,15 @@ void GameObjectPool::Release(const Object& obj) {
   pool->Release(obj);
 }
 
-std::string GameObjectPool::GetABNameViaObj(const Object& obj) {
+std::optional<std::string> GameObjectPool::GetABNameViaObj(const Object& obj) {
   if (!obj) {
     PrintError("Release obj is null! ");
-    return {};
+    return std::nullopt;
   }
   const auto found = ms_Object2Pools.find(obj);
   if (found != ms_Object2Pools.end()) return found->second->GetBundleName();
   PrintError(scenix::Format("object pool not found, object name: {0}! ", obj->GetName()));
-  return {};
+  return std::nullopt;
 }
 
 void GameObjectPool::Clear(bool bDestroy) {
@@ -172,9 +174,12 @@ void GameObjectPool::Clear(bool bDestroy) {
   std::erase_if(ms_Pools, [](const auto& entry) { return entry.second.empty(); });
 }
 
-// Finds pooled objects inside of one that is about to be hidden with them. In the editor only.
 void GameObjectPool::CheckRef(const Object& obj) {
   if (!scenix::Device::Profile().isEditor) return;
+  if (!obj) {
+    PrintError("CheckRef:null");
+    return;
+  }
   const SceneObject* object = AsSceneObject(obj);
   if (object == nullptr) return;
   for (const auto& inner :
@@ -224,7 +229,7 @@ void GameObjectPool::OnDestroy() {
 }
 
 void GameObjectPool::CleanupStaticVariables() {
-  cachedPool.Clear();  // while it is still known where its objects came from
+  cachedPool->Clear();  // while it is still known where its objects came from
   for (const auto& [bundle, pools] : ms_Pools) {
     for (const auto& [asset, pool] : pools) pool->Clear(false);
   }
@@ -240,10 +245,13 @@ void GameObjectPool::CleanupStaticVariables() {
 
 namespace {
 const auto kPool = scenix::Register<GameObjectPool, scenix::Component>()
+                       .Method<&GameObjectPool::Initialize>()
+                       .Method<&GameObjectPool::Destroy>()
                        .Method<&GameObjectPool::GetAsync>(false)
                        .Method<&GameObjectPool::Release>()
                        .Method<&GameObjectPool::GetABNameViaObj>()
                        .Method<&GameObjectPool::Clear>()
+                       .Method<&GameObjectPool::CheckRef>()
                        .Method<&GameObjectPool::CorruptedObjectPools>()
                        .Method<&GameObjectPool::ShowPoolLog>()
                        .Method<&GameObjectPool::GetAssetPrefab>()
@@ -259,6 +267,7 @@ const auto kPool = scenix::Register<GameObjectPool, scenix::Component>()
                        .Method<&GameObjectPool::PrintWarning>()
                        .Method<&GameObjectPool::PrintLog>()
                        .Field<&GameObjectPool::PrintTraceBack>()
+                       .Field<&GameObjectPool::cachedPool>()
                        .Field<&GameObjectPool::m_TimeDelayCheckClear>();
 }  // namespace
 

@@ -2,6 +2,7 @@
 
 #include <map>
 #include <memory>
+#include <optional>
 #include <string>
 #include <unordered_map>
 #include <vector>
@@ -34,10 +35,13 @@ class GameObjectPool : public scenix::Component, public IStaticCleanup, public T
   static void GetAsync(const std::string& assetBundleName, const std::string& assetName,
                        const ObjectPool::Callback& callback, bool autoRelease);
   static void Release(const Object& obj);
-  static std::string GetABNameViaObj(const Object& obj);  // empty for one that isn't out
+  // None for one that isn't out.
+  static std::optional<std::string> GetABNameViaObj(const Object& obj);
 
   // Ends idle objects; with `bDestroy` also the pools whose objects are out.
   static void Clear(bool bDestroy);
+  // In the editor: reports pooled objects that lie inside of one that is about to be hidden.
+  static void CheckRef(const Object& obj);
   static std::vector<std::string> CorruptedObjectPools();
   static void ShowPoolLog();
 
@@ -59,6 +63,7 @@ class GameObjectPool : public scenix::Component, public IStaticCleanup, public T
                              const scenix::Ref<scenix::SceneObject>& prefab);
   static void ClearAssetPrefab();
 
+  static inline const auto cachedPool = std::make_shared<CachedGameObjectPool>();
   static inline float m_TimeDelayCheckClear = 2.0f;
 
   void Update() override;
@@ -77,9 +82,7 @@ class GameObjectPool : public scenix::Component, public IStaticCleanup, public T
   static Pool MakePool(const std::string& assetBundleName, const std::string& assetName,
                        bool autoRelease);
   static void Renew(const Pool& pool);
-  static void CheckRef(const Object& obj);
 
-  static inline CachedGameObjectPool cachedPool;
   static inline scenix::Ref<scenix::Transform> ms_PoolRootTrans;  // hides what is idle
   static inline std::map<std::string, std::map<std::string, Pool>> ms_Pools;
   static inline std::unordered_map<Object, Pool> ms_Object2Pools;  // of the objects that are out

@@ -26,72 +26,92 @@ const std::shared_ptr<IOSystem_Loader>& IOSystem_Loader::Instance() {
 
 void IOSystem_Loader::LoadAssetAsync(const std::string& abName, const std::string& assetName,
                                      const Callback& callback, const std::string& tag) {
-  if (abName.empty()) {
-    Log::Error("IOSystem_Loader.LoadAssetAsync中abName字段不能为空");
-    return;
+  if (abName.empty()) Log::Error("IOSystem_Loader.LoadAssetAsync中abName字段不能为空");
+  // A bundle without a name is answered there, with none, and counts nowhere.
+  if (OLD_LOAD_TYPE || abName.empty()) {
+    return AssetLoader::LoadAssetAsync(abName, assetName, callback);
   }
-  if (OLD_LOAD_TYPE) return AssetLoader::LoadAssetAsync(abName, assetName, callback);
   if (tag.empty()) Log::Error("请补充IOSystem.LoadAssetAsync中tag字段");
 
-  Entry& entry = IOSystemCache[abName];
-  if (!entry) entry = std::make_shared<IOCache>();
+  Entry& known = IOSystemCache[abName];
+  if (!known) known = std::make_shared<IOCache>();
+  const Entry entry = known;
   entry->abName = abName;
-  int32_t& count = entry->cacheTagName[tag];
-  if (!entry->assetObj.IsNone() && count >= 1) {
-    ++count;
+  const int32_t count = ++entry->cacheTagName[tag];
+  if (count > 1 && !entry->assetObj.IsAbsent()) {
     deferred_.emplace_back(entry, callback);
     return;
   }
   entry->callbackCache.push_back(callback);
-  if (++count != 1) return;  // the load of this tag's first holder serves it
+  if (count > 1) return LoadAgain(entry, tag);
   if (isShowLog) Log::Error("加载测试  开始加载资源   {0}  {1}", abName, count);
-  const std::weak_ptr<IOSystem_Loader> self = instance;
-  AssetLoader::LoadAssetAsync(abName, assetName, [self, abName, tag](const Value& asset) {
-    if (const auto loader = self.lock()) loader->TakeAsset(abName, tag, asset);
+  StartLoad(entry, assetName, tag);
+}
+
+void IOSystem_Loader::StartLoad(const Entry& entry, const std::string& assetName,
+                                const std::string& tag) {
+  const auto load = std::make_shared<char>();
+  entry->load = load;
+  const std::weak_ptr<IOCache> asking = entry;
+  AssetLoader::LoadAssetAsync(entry->abName, assetName, [asking, tag, load](const Value& asset) {
+    // Without the entry all holders have left, and gave back what they had.
+    if (const Entry entry = asking.lock()) TakeAsset(*entry, tag, asset);
   });
 }
 
-void IOSystem_Loader::TakeAsset(const std::string& abName, const std::string& tag,
-                                const Value& asset) {
-  const auto found = IOSystemCache.find(abName);
-  if (found == IOSystemCache.end()) return;  // all holders left, and gave back what they had
-  const Entry entry = found->second;
-  if (!asset.IsNone()) entry->assetObj = asset;
-  auto waiting = std::exchange(entry->callbackCache, {});
+// For a tag that has its reference already. The load that is under way serves it, too. Without one
+// the last load got nothing, or its asset was destroyed: a new load takes over the reference.
+void IOSystem_Loader::LoadAgain(const Entry& entry, const std::string& tag) {
+  if (!entry->load.expired()) return;
+  AssetLoader::UnloadAssetBundle(entry->abName, true);
+  StartLoad(entry, "", tag);
+}
+
+void IOSystem_Loader::TakeAsset(IOCache& entry, const std::string& tag, const Value& asset) {
+  entry.load.reset();  // whoever asks in an answer needs another one
+  if (entry.assetObj.IsAbsent() || !asset.IsAbsent()) entry.assetObj = asset;
+  const auto waiting = std::exchange(entry.callbackCache, {});
   for (auto callback = waiting.rbegin(); callback != waiting.rend(); ++callback) {
-    Deliver(*entry, tag, *callback);
+    if (entry.cacheTagName.empty()) return;  // an answer made the last holder leave
+    Deliver(entry, &tag, *callback);
   }
 }
 
-void IOSystem_Loader::Deliver(const IOCache& entry, const std::string& tag,
+void IOSystem_Loader::Deliver(const IOCache& entry, const std::string* tag,
                               const Callback& callback) {
   if (!callback) return;
   try {
-    callback(entry.assetObj);
+    const Value asset = entry.assetObj;  // the entry may let go of it meanwhile
+    callback(asset);
   } catch (const std::exception& error) {
-    Log::Error("加载检查异常，abName =  {0}    tag = {1}", entry.abName, tag);
+    std::string tags = tag == nullptr ? "" : *tag;
+    int32_t count = 0;
+    for (const auto& [name, holders] : entry.cacheTagName) {
+      if (tag == nullptr) tags += name;
+      if (tag == nullptr || name == *tag) count += holders;
+    }
+    Log::Error("加载检查异常，abName =  {0}    tag = {1}", entry.abName, tags);
     Log::Exception(error);
-    const auto count = entry.cacheTagName.find(tag);
-    AssetBundleManager::TrackEvent(
-        "asset_callback_err", {{"abName", entry.abName},
-                               {"tag", tag},
-                               {"count", count == entry.cacheTagName.end() ? 0 : count->second},
-                               {"error", error.what()},
-                               {"isnull", entry.assetObj.IsNone()}});
+    AssetBundleManager::TrackEvent("asset_callback_err", {{"abName", entry.abName},
+                                                          {"tag", tags},
+                                                          {"count", count},
+                                                          {"error", error.what()},
+                                                          {"isnull", entry.assetObj.IsAbsent()}});
   }
 }
 
 void IOSystem_Loader::InitCheckLoader() {
-  while (!deferred_.empty()) {
-    const auto [entry, callback] = std::move(deferred_.back());
-    deferred_.pop_back();
-    if (entry->assetObj.IsNone()) {
+  // An answer may ask again, which is for the next step, or restart the game, which ends this.
+  const auto due = std::exchange(deferred_, {});
+  for (auto next = due.rbegin(); next != due.rend(); ++next) {
+    const auto& [entry, callback] = *next;
+    if (entry->cacheTagName.empty()) continue;  // its holders left
+    if (entry->assetObj.IsAbsent()) {
       entry->callbackCache.push_back(callback);
-      continue;
+      LoadAgain(entry, entry->cacheTagName.begin()->first);
+    } else {
+      Deliver(*entry, nullptr, callback);
     }
-    std::string tags;
-    for (const auto& [tag, count] : entry->cacheTagName) tags += tag;
-    Deliver(*entry, tags, callback);
   }
 }
 
@@ -150,8 +170,7 @@ void IOSystem_Loader::ClearAllCache() {
 }
 
 void IOSystem_Loader::CleanupStaticVariables() {
-  for (const auto& [name, entry] : IOSystemCache) entry->callbackCache.clear();
-  IOSystemCache.clear();
+  ClearAllCache();
   deferred_.clear();
   isShowLog = OLD_LOAD_TYPE = false;
   if (instance.get() != this) return;

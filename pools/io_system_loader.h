@@ -45,11 +45,15 @@ class IOSystem_Loader : public IStaticCleanup {
     scenix::Value assetObj;
     std::unordered_map<std::string, int32_t> cacheTagName;
     std::vector<Callback> callbackCache;
+    std::weak_ptr<const void> load;  // set while the asset loader has yet to answer
   };
   using Entry = std::shared_ptr<IOCache>;
 
-  void TakeAsset(const std::string& abName, const std::string& tag, const scenix::Value& asset);
-  static void Deliver(const IOCache& entry, const std::string& tag, const Callback& callback);
+  static void StartLoad(const Entry& entry, const std::string& assetName, const std::string& tag);
+  static void LoadAgain(const Entry& entry, const std::string& tag);
+  static void TakeAsset(IOCache& entry, const std::string& tag, const scenix::Value& asset);
+  // `tag` is that of the load; null for an asset that was there, which concerns all of them.
+  static void Deliver(const IOCache& entry, const std::string* tag, const Callback& callback);
 
   std::unordered_map<std::string, Entry> IOSystemCache;
   std::vector<std::pair<Entry, Callback>> deferred_;  // for the next physics step

@@ -10,7 +10,6 @@ namespace Druv::Base {
 
 using scenix::Log;
 using scenix::SceneObject;
-using Parent = scenix::Ref<scenix::Transform>;
 
 void BaseLoadGameObject_Loader::LoadResource(const std::string& assetBundleName,
                                              const std::string& assetName, const Callback& cb,
@@ -21,6 +20,7 @@ void BaseLoadGameObject_Loader::LoadResource(const std::string& assetBundleName,
     return;
   }
   hasDispose = false;
+  useIO = uIO;
   callback = cb;
   if (uIO)
     LoadOwn(assetBundleName, parentTrans, tag);
@@ -33,19 +33,22 @@ void BaseLoadGameObject_Loader::LoadOwn(const std::string& bundle, const Parent&
   loadingAssetBundleName.clear();
   if (!io_loader) io_loader = std::make_shared<AssetLoader_Loader>(bundle, tag);
   io_loader->assetPath = bundle;
-  const std::weak_ptr<BaseLoadGameObject_Loader> self = weak_from_this();
+  const auto self = shared_from_this();  // whoever asked may wait for the callback alone
   io_loader->Load([self, parent](const AssetLoader_Loader::Handle& loader) {
-    const auto holder = self.lock();
-    if (!holder || holder->hasDispose) return;
-    const auto* asset = loader->asset.As<Object>();
-    auto* original = asset == nullptr ? nullptr : dynamic_cast<SceneObject*>(asset->Get());
-    if (original == nullptr) return;
-    holder->GiveBackObject();
-    holder->gameObject = SceneObject::Instantiate(original, parent);
-    holder->isOwn_ = true;
-    if (!parent) holder->gameObject->KeepAcrossScenes();
-    holder->OnLoadComplete();
+    self->CopyAsset(loader->asset, parent);
   });
+}
+
+void BaseLoadGameObject_Loader::CopyAsset(const scenix::Value& asset, const Parent& parent) {
+  if (hasDispose || !useIO) return;
+  const auto* object = asset.As<Object>();
+  auto* original = object == nullptr ? nullptr : dynamic_cast<SceneObject*>(object->Get());
+  if (original == nullptr) return;
+  GiveBackObject();
+  gameObject = SceneObject::Instantiate(original, parent);
+  isOwn_ = true;
+  if (!parent) gameObject->KeepAcrossScenes();
+  OnLoadComplete(callback);
 }
 
 void BaseLoadGameObject_Loader::LoadPooled(const std::string& bundle, const std::string& assetName,
@@ -58,40 +61,39 @@ void BaseLoadGameObject_Loader::LoadPooled(const std::string& bundle, const std:
   if (!gameObject) goAssetBundleName.clear();
   if (bundle == goAssetBundleName) {
     Place(parent);
-    OnLoadComplete();
+    OnLoadComplete(callback);
     return;
   }
   loadingAssetBundleName = bundle;
-  const std::weak_ptr<BaseLoadGameObject_Loader> self = weak_from_this();
-  const auto take = [self, bundle, parent](const Object& go, bool) {
-    if (const auto holder = self.lock())
-      holder->TakePooled(bundle, parent, go);
-    else if (go)
-      GameObjectPool::Release(go);
+  const auto self = shared_from_this();
+  const auto take = [self, bundle, parent](const Object& go, bool bCached) {
+    self->LoadIngCallback(bundle, parent, go, bCached);
   };
   GameObjectPool::GetAsync(bundle, assetName, take, false);
 }
 
-void BaseLoadGameObject_Loader::TakePooled(const std::string& bundle, const Parent& parent,
-                                           const Object& go) {
+void BaseLoadGameObject_Loader::LoadIngCallback(const std::string& assetBundleName,
+                                                const Parent& parentTrans, const Object& go, bool) {
   if (!go) {
-    if (bundle == loadingAssetBundleName) loadingAssetBundleName.clear();
+    if (assetBundleName == loadingAssetBundleName) loadingAssetBundleName.clear();
     return;
   }
-  if (hasDispose || bundle != loadingAssetBundleName) {  // given up, or overtaken by another
+  if (hasDispose || assetBundleName != loadingAssetBundleName) {  // given up, or overtaken
     GameObjectPool::Release(go);
     return;
   }
   if (gameObject) {
-    Log::Error("BaseLoadGameObject gameObject reset   {0}   {1}", goAssetBundleName, bundle);
-    GiveBackObject();
+    Log::Error("BaseLoadGameObject gameObject reset   {0}   {1}", goAssetBundleName,
+               assetBundleName);
   }
+  GiveBackObject();
+  GiveBackAsset();
   gameObject = dynamic_cast<SceneObject*>(go.Get());
   isOwn_ = false;
   loadingAssetBundleName.clear();
-  goAssetBundleName = bundle;
-  Place(parent);
-  OnLoadComplete();
+  goAssetBundleName = assetBundleName;
+  Place(parentTrans);
+  OnLoadComplete(callback);
 }
 
 void BaseLoadGameObject_Loader::Place(const Parent& parent) {
@@ -103,8 +105,8 @@ void BaseLoadGameObject_Loader::Place(const Parent& parent) {
   }
 }
 
-void BaseLoadGameObject_Loader::OnLoadComplete() {
-  const Callback call = callback;  // it may load something else
+void BaseLoadGameObject_Loader::OnLoadComplete(const Callback& cb) const {
+  const Callback call = cb;  // it may load something else
   if (call && gameObject) call(gameObject);
 }
 
@@ -118,39 +120,27 @@ void BaseLoadGameObject_Loader::GiveBackObject() {
     GameObjectPool::Release(held);
 }
 
+void BaseLoadGameObject_Loader::GiveBackAsset() {
+  if (const auto loader = std::exchange(io_loader, nullptr)) loader->Dispose();
+}
+
 void BaseLoadGameObject_Loader::Dispose() {
   if (hasDispose) return;
   hasDispose = true;
   GiveBackObject();
-  if (io_loader) io_loader->Dispose();
-  io_loader = nullptr;
+  GiveBackAsset();
   loadingAssetBundleName.clear();
   callback = nullptr;
-}
-
-// An object that goes back earlier is deactivated there, and that ends the wait.
-void AutoReleaseToPool::OnEnable() {
-  StartRoutine(Wait());
-}
-
-scenix::Routine AutoReleaseToPool::Wait() {
-  co_await scenix::Seconds(m_Delay);
-  AutoRelease();
-}
-
-void AutoReleaseToPool::AutoRelease() {
-  GameObjectPool::Release(GetSceneObject());
 }
 
 namespace {
 const auto kHolder = scenix::Register<BaseLoadGameObject_Loader>()
                          .Method<&BaseLoadGameObject_Loader::LoadResource>()
+                         .Method<&BaseLoadGameObject_Loader::LoadIngCallback>()
+                         .Method<&BaseLoadGameObject_Loader::OnLoadComplete>()
                          .Method<&BaseLoadGameObject_Loader::Dispose>()
                          .Method<&BaseLoadGameObject_Loader::HasDispose>()
                          .Field<&BaseLoadGameObject_Loader::gameObject>();
-const auto kAutoRelease = scenix::Register<AutoReleaseToPool, scenix::Component>()
-                              .Field<&AutoReleaseToPool::m_Delay>()
-                              .Method<&AutoReleaseToPool::AutoRelease>();
-}  // namespace
+}
 
 }  // namespace Druv::Base

@@ -16,45 +16,39 @@ class BaseLoadGameObject_Loader : public std::enable_shared_from_this<BaseLoadGa
   using Callback = scenix::Delegate<void(const Object& go)>;
 
   // With `uIO` a copy of its own, counted under `tag`; else a pooled object. The callback comes
-  // with the object under `parentTrans`, and not at all when it can't be had.
+  // with the object under `parentTrans`, and not at all when it can't be had. A later call takes
+  // the place of one that waits.
   void LoadResource(const std::string& assetBundleName, const std::string& assetName,
                     const Callback& cb, const scenix::Ref<scenix::Transform>& parentTrans,
                     const std::string& tag, bool uIO);
   void Dispose();
   bool HasDispose() const { return hasDispose; }
 
+  // The two steps of a delivery: takes what the pool gives, and calls back with the object.
+  void LoadIngCallback(const std::string& assetBundleName,
+                       const scenix::Ref<scenix::Transform>& parentTrans, const Object& go,
+                       bool bCached);
+  void OnLoadComplete(const Callback& cb) const;
+
   scenix::Ref<scenix::SceneObject> gameObject;
 
  private:
-  void LoadOwn(const std::string& bundle, const scenix::Ref<scenix::Transform>& parent,
-               const std::string& tag);
-  void LoadPooled(const std::string& bundle, const std::string& assetName,
-                  const scenix::Ref<scenix::Transform>& parent);
-  void TakePooled(const std::string& bundle, const scenix::Ref<scenix::Transform>& parent,
-                  const Object& go);
-  void Place(const scenix::Ref<scenix::Transform>& parent);
+  using Parent = scenix::Ref<scenix::Transform>;
+
+  void LoadOwn(const std::string& bundle, const Parent& parent, const std::string& tag);
+  void LoadPooled(const std::string& bundle, const std::string& assetName, const Parent& parent);
+  void CopyAsset(const scenix::Value& asset, const Parent& parent);
+  void Place(const Parent& parent);
   void GiveBackObject();
-  void OnLoadComplete();
+  void GiveBackAsset();
 
   std::string loadingAssetBundleName;  // of the pooled object that is on its way
   std::string goAssetBundleName;       // of the pooled object that it holds
   bool hasDispose = false;
-  bool isOwn_ = false;  // gameObject is a copy, not on loan
+  bool useIO = false;   // what was asked for last is a copy of its own
+  bool isOwn_ = false;  // gameObject is one
   Callback callback;
   std::shared_ptr<AssetLoader_Loader> io_loader;
-};
-
-// On templates of pooled objects: hands the object back to the pool some time after it was
-// activated.
-class AutoReleaseToPool : public scenix::Component {
- public:
-  float m_Delay = 0;
-
-  void OnEnable() override;
-  void AutoRelease();
-
- private:
-  scenix::Routine Wait();
 };
 
 }  // namespace Druv::Base

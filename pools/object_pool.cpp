@@ -40,8 +40,12 @@ void ObjectPool::StartLoad(bool autoRelease) {
 void ObjectPool::TakeTemplate(const scenix::Value& asset) {
   if (!assetLoader || m_LoadState != LoadState::LOADING) return;
   if (const auto* object = asset.As<Element>()) prefab = *object;
-  if (!prefab) Log::Error("加载返回资源错误   " + m_AssetBundleName + " 请检查");
-  m_LoadState = prefab ? LoadState::LOADED : LoadState::LOADFAILED;
+  if (prefab) {
+    m_LoadState = LoadState::LOADED;
+    return;
+  }
+  Log::Error("加载返回资源错误   " + m_AssetBundleName + " 请检查");
+  GiveBack(LoadState::LOADFAILED);
 }
 
 void ObjectPool::Process(const Callback& callback) {
@@ -51,7 +55,7 @@ void ObjectPool::Process(const Callback& callback) {
     callback(element, fromCache);
   } catch (const std::exception& error) {
     Log::Error("Process error:{0} ,{1}, {2}", prefab ? prefab->GetName() : "", m_AssetBundleName,
-               error.what());
+               TraceLog::TextOf(error));
     callback(nullptr, false);
   }
 }
@@ -99,21 +103,20 @@ void ObjectPool::EndIdle(bool atOnce) {
   }
 }
 
-void ObjectPool::GiveBack() {
+void ObjectPool::GiveBack(LoadState after) {
+  m_LoadState = after;
   prefab = nullptr;
-  if (assetLoader) assetLoader->Dispose();
-  assetLoader = nullptr;
-  m_LoadState = LoadState::STOP;
+  if (const auto loader = std::exchange(assetLoader, nullptr)) loader->Dispose();
 }
 
 bool ObjectPool::Clear(bool bDestroy) {
   EndIdle(false);
   if (countActive != 0 && !bDestroy) return false;
-  if (!assetLoader) {
+  if (m_LoadState == LoadState::STOP) {
     TraceLog::PrintError(
         scenix::Format("Clear_double-{0} : {1}", m_AssetBundleName, NameOf(m_LoadState)));
   }
-  GiveBack();
+  GiveBack(LoadState::STOP);
   return true;
 }
 
@@ -123,7 +126,7 @@ bool ObjectPool::ClearCorrupted(bool bDestory) {
     return false;
   }
   EndIdle(true);
-  if (bDestory) GiveBack();
+  if (bDestory) GiveBack(LoadState::STOP);
   return bDestory;
 }
 

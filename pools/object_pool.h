@@ -36,11 +36,16 @@ class ObjectPool : public std::enable_shared_from_this<ObjectPool> {
   Element Get(bool& bCached);  // absent when there is no template
   void Release(const Element& element);
 
-  // Ends the idle copies; with none out, or by force, also gives the template back.
+  // Ends the idle copies; with none out, or by force, also gives the template back and answers
+  // true.
   bool Clear(bool bDestroy);
   // For a pool whose template was destroyed: ends the idle copies and gives the template back.
   bool ClearCorrupted(bool bDestory);
   bool IsCorrupted() const { return m_LoadState == LoadState::LOADED && !prefab; }
+  // Nothing more comes out of it.
+  bool IsOver() const {
+    return m_LoadState == LoadState::STOP || m_LoadState == LoadState::LOADFAILED;
+  }
 
   LoadState GetLoadState() const { return m_LoadState; }
   const std::string& GetBundleName() const { return m_AssetBundleName; }
@@ -52,7 +57,7 @@ class ObjectPool : public std::enable_shared_from_this<ObjectPool> {
  private:
   void TakeTemplate(const scenix::Value& asset);
   void EndIdle(bool atOnce);
-  void GiveBack();
+  void GiveBack(LoadState after);
 
   std::string m_AssetBundleName;
   std::string m_AssetName;

@@ -9,8 +9,10 @@
 
 #include "assets/bundles/test_game.h"
 #include "core/runtime/message_manager.h"
+#include "core/runtime/static_cleanup.h"
 #include "engine/asset/asset_bundle.h"
 #include "engine/frame/frame_loop.h"
+#include "engine/lua/lua_env.h"
 #include "engine/object/object_table.h"
 #include "pools/game_object_pool.h"
 #include "pools/io_system_loader.h"
@@ -33,22 +35,34 @@ class PoolsTest : public testing::Test {
     GameObjectPool::Initialize();
   }
 
-  static Ref<SceneObject> Get(const std::string& bundle, bool* fromCache = nullptr) {
+  static bool RunUntil(const std::function<bool()>& condition) {
+    return TestGame::RunUntil([&] {
+      IOSystem_Loader::Instance()->InitCheckLoader();  // as the client's frame loop does
+      return condition();
+    });
+  }
+
+  static Ref<SceneObject> Get(const std::string& bundle, bool* fromCache = nullptr,
+                              const std::string& asset = "") {
     std::optional<Ref<scenix::Object>> answer;
     GameObjectPool::GetAsync(
-        bundle, "",
+        bundle, asset,
         [&](const Ref<scenix::Object>& object, bool cached) {
           answer = object;
           if (fromCache != nullptr) *fromCache = cached;
         },
         false);
     EXPECT_FALSE(answer);
-    EXPECT_TRUE(TestGame::RunUntil([&] { return answer.has_value(); }));
+    EXPECT_TRUE(RunUntil([&] { return answer.has_value(); }));
     return dynamic_cast<SceneObject*>(answer->Get());
   }
 
   TestGame game_{{{"bundles/art/hero.template.json", R"({"name": "Hero"})"},
-                  {"bundles/art/bow.template.json", R"({"name": "Bow"})"}}};
+                  {"bundles/art/bow.template.json", R"({"name": "Bow"})"},
+                  {"bundles/art/flash.template.json", R"({"name": "Flash", "components": [
+                      {"class": "Druv.Base.AutoReleaseToPool", "fields": {"m_Delay": 2}}]})"},
+                  {"bundles/late/lord.template.json", R"({"name": "Lord"})"}},
+                 R"({"onlyOnServer": ["late/"]})"};
 };
 
 TEST_F(PoolsTest, ObjectsComeBackAndAreUsedAgain) {
@@ -71,44 +85,84 @@ TEST_F(PoolsTest, ObjectsComeBackAndAreUsedAgain) {
 TEST_F(PoolsTest, ATemplateThatWasDestroyedIsLoadedAgainForAllWhoWait) {
   const auto hero = Get(kHero);
   GameObjectPool::Release(hero);
+  GameObjectPool::Release(Get(kHero, nullptr, "Hero"));
   for (const auto& bundle : scenix::AssetBundle::AllLoaded()) {
     for (const auto& asset : bundle->LoadAllAssets()) {
       if (asset->GetName() == "Hero") scenix::DestroyImmediate(asset);
     }
   }
   int answers = 0;
-  for (int i = 0; i < 3; ++i) {
+  for (const char* asset : {"", "", "Hero"}) {
     GameObjectPool::GetAsync(
-        kHero, "", [&](const Ref<scenix::Object>& object, bool) { answers += object ? 1 : 0; },
+        kHero, asset, [&](const Ref<scenix::Object>& object, bool) { answers += object ? 1 : 0; },
         false);
   }
-  EXPECT_TRUE(TestGame::RunUntil([&] { return answers == 3; }));
+  EXPECT_TRUE(RunUntil([&] { return answers == 3; }));
 }
 
-TEST_F(PoolsTest, TagsShareAnAssetUntilTheLastIsGone) {
-  const auto loader = IOSystem_Loader::Instance();
-  std::vector<std::string> order;
-  const auto note = [&order](const char* name) {
-    return [&order, name](const scenix::Value& asset) {
-      order.push_back(asset.IsNone() ? "none" : name);
-    };
-  };
-  loader->LoadAssetAsync(kHero, "", note("first"), "a");
-  loader->LoadAssetAsync(
-      kHero, "", [](const scenix::Value&) { throw scenix::Error("bad"); }, "a");
-  loader->LoadAssetAsync(kHero, "", note("third"), "a");
-  ASSERT_TRUE(TestGame::RunUntil([&] { return order.size() == 2; }));
-  EXPECT_THAT(order, ElementsAre("third", "first"));
+TEST_F(PoolsTest, ATemplateThatCouldNotBeHadIsTriedAgain) {
+  game_.misbehave = [](const auto&) { return scenix::TestServer::Answer{.status = 404}; };
+  EXPECT_FALSE(Get("late/lord"));
+  game_.misbehave = nullptr;
+  EXPECT_TRUE(Get("late/lord"));
+  EXPECT_FALSE(Get(""));
+}
 
-  loader->LoadAssetAsync(kHero, "", note("other tag"), "b");
-  ASSERT_TRUE(TestGame::RunUntil([&] { return order.size() == 3; }));
-  loader->UnloadAssetBundle(kHero, "a", true);
-  loader->UnloadAssetBundle(kHero, "a", true);
-  loader->UnloadAssetBundle(kHero, "a", true);
-  loader->LoadAssetAsync(kHero, "", note("still there"), "b");
-  EXPECT_EQ(order.size(), 3u);
-  loader->InitCheckLoader();
-  EXPECT_EQ(order.back(), "still there");
+TEST_F(PoolsTest, AnAnswerMayRestartTheGame) {
+  int answers = 0;
+  for (int i = 0; i < 3; ++i) {
+    GameObjectPool::GetAsync(
+        kHero, "",
+        [&](const Ref<scenix::Object>&, bool) {
+          ++answers;
+          StaticVariableCleanupManager::CleanupAll();
+        },
+        false);
+  }
+  EXPECT_TRUE(RunUntil([&] { return answers > 0; }));
+  scenix::FrameLoop::Step(0.1);
+  EXPECT_EQ(answers, 1);
+}
+
+TEST_F(PoolsTest, AnObjectGoesBackByItselfToWhomItBelongs) {
+  const auto flash = Get("art/flash");
+  const auto isOut = [&flash] { return !flash->GetTransform()->GetParent(); };
+  scenix::FrameLoop::Step(1.5);
+  flash->SetActive(false);  // its time goes on
+  flash->SetActive(true);
+  flash->SetActive(false);
+  scenix::FrameLoop::Step(1);
+  EXPECT_FALSE(isOut());
+
+  ASSERT_EQ(Get("art/flash"), flash);
+  flash->SetActive(true);
+  scenix::FrameLoop::Step(1.5);
+  GameObjectPool::Release(flash);
+  ASSERT_EQ(Get("art/flash"), flash);
+  flash->SetActive(true);
+  scenix::FrameLoop::Step(1);
+  EXPECT_TRUE(isOut()) << "the time of its last holder ended it";
+  scenix::FrameLoop::Step(1.5);
+  EXPECT_FALSE(isOut());
+}
+
+TEST_F(PoolsTest, AHolderGetsWhatItAskedForLast) {
+  const auto parent = SceneObject::Create("parent")->GetTransform();
+  std::vector<std::string> names;
+  const auto note = [&names](const Ref<scenix::Object>& go) { names.push_back(go->GetName()); };
+  const auto holder = std::make_shared<BaseLoadGameObject_Loader>();
+  for (const bool own : {true, false}) {
+    holder->LoadResource(kHero, "", note, parent, "test", own);
+    holder->LoadResource("art/bow", "", note, parent, "test", !own);
+    EXPECT_TRUE(RunUntil([&] { return !names.empty(); }));
+    for (int i = 0; i < 5; ++i) scenix::FrameLoop::Step(0.1);
+    EXPECT_THAT(names, ElementsAre("Bow(Clone)"));
+    EXPECT_EQ(parent->GetChildCount(), 1u);
+    names.clear();
+  }
+  std::make_shared<BaseLoadGameObject_Loader>()->LoadResource(kHero, "", note, parent, "test",
+                                                              true);
+  EXPECT_TRUE(RunUntil([&] { return !names.empty(); })) << "nobody else held the holder";
 }
 
 TEST_F(PoolsTest, AHolderGetsNothingAfterItsEnd) {
@@ -123,7 +177,7 @@ TEST_F(PoolsTest, AHolderGetsNothingAfterItsEnd) {
     EXPECT_EQ(parent->GetChildCount(), 0u);
     EXPECT_EQ(calls, 0);
     holder->LoadResource(kHero, "", count, parent, "test", own);
-    EXPECT_TRUE(TestGame::RunUntil([&] { return calls == 1; }));
+    EXPECT_TRUE(RunUntil([&] { return calls == 1; }));
     EXPECT_EQ(holder->gameObject->GetTransform()->GetParent(), parent);
     holder->Dispose();
     EXPECT_EQ(parent->GetChildCount(), 0u);
@@ -136,11 +190,17 @@ TEST_F(PoolsTest, TheCachedPoolKeepsTheLatestUpToItsCap) {
   std::vector<Ref<scenix::Object>> heroes;
   const auto take = [&heroes](const Ref<scenix::Object>& hero, bool) { heroes.push_back(hero); };
   for (int i = 0; i < 3; ++i) GameObjectPool::GetAsyncWithCache("test", kHero, "", take, false);
-  ASSERT_TRUE(TestGame::RunUntil([&] { return heroes.size() == 3; }));
+  ASSERT_TRUE(RunUntil([&] { return heroes.size() == 3; }));
   for (const auto& hero : std::vector(heroes)) GameObjectPool::ReleaseWithCache("test", hero);
   GameObjectPool::GetAsyncWithCache("test", kHero, "", take, false);
   ASSERT_EQ(heroes.size(), 4u) << "an idle one comes inside the call";
   EXPECT_EQ(heroes[3], heroes[1]) << "the first was evicted, so the second is the oldest";
+
+  CachedGameObjectPool::AllMaxCachedCount = -1;
+  GameObjectPool::GetAsyncWithCache("uncached", "art/bow", "", take, false);
+  ASSERT_TRUE(RunUntil([&] { return heroes.size() == 5; }));
+  GameObjectPool::ReleaseWithCache("uncached", heroes[4]);
+  EXPECT_EQ(Get("art/bow"), heroes[4]);
   CachedGameObjectPool::ResetAllMaxCachedCount(60);
 }
 
@@ -161,6 +221,54 @@ TEST_F(PoolsTest, BattleObjectsArePooledOnceTheirKindIsSwitchedOn) {
   EXPECT_FALSE(first->gameObject) << "one too many";
   EXPECT_EQ(get(), second);
   EXPECT_NE(get(), second);
+
+  GameObjectPool::GetPrefabPool()->SetActive(PoolType::HudEffect, true);
+  GameObjectPool::ReleasePrefabPoolGameObject(PoolType::BuffFx, second);
+  GameObjectPool::ReleasePrefabPoolGameObject(PoolType::HudEffect, second);
+  EXPECT_EQ(get(), second);
+  EXPECT_NE(GameObjectPool::GetPrefabPoolGameObject(bow, PoolType::HudEffect, parent, false),
+            second)
+      << "two users have it";
+
+  // One that ended, with its parent for example, doesn't come back.
+  scenix::DestroyImmediate(second->gameObject);
+  GameObjectPool::ReleasePrefabPoolGameObject(PoolType::BuffFx, second);
+  const auto idle = get();
+  GameObjectPool::ReleasePrefabPoolGameObject(PoolType::BuffFx, idle);
+  scenix::DestroyImmediate(idle->gameObject);
+  EXPECT_TRUE(get()->gameObject);
+}
+
+TEST_F(PoolsTest, CopiesOfATemplateAreUsedAgainWhileTheyLive) {
+  const auto bow = SceneObject::Create("Bow");
+  const auto first = PrefabObjectPool::Get(bow);
+  PrefabObjectPool::Release(first, false);
+  PrefabObjectPool::Release(first, false);
+  EXPECT_FALSE(first->IsActiveInHierarchy());
+  EXPECT_EQ(PrefabObjectPool::Get(bow), first);
+  const auto second = PrefabObjectPool::Get(bow);
+  EXPECT_NE(second, first);
+  PrefabObjectPool::Release(first, false);
+  scenix::DestroyImmediate(first);
+  const auto third = PrefabObjectPool::Get(bow);
+  EXPECT_TRUE(third);
+  PrefabObjectPool::Release(third, false);
+  PrefabObjectPool::Clear();
+  scenix::FrameLoop::Step(0.1);
+  EXPECT_FALSE(third);
+  EXPECT_TRUE(second);
+}
+
+TEST_F(PoolsTest, ScriptsReachTheCachedPool) {
+  scenix::LuaEnv().Run(R"(
+    local Cached, Pool = CS.Druv.Base.CachedGameObjectPool, CS.Druv.Base.GameObjectPool
+    assert(Cached.Cached_Type_Character == "character" and Cached.AllMaxCachedCount == 60)
+    Cached.ResetAllMaxCachedCount(60)
+    assert(Pool.GetABNameViaObj(nil) == nil)
+    Pool.cachedPool:GetAsyncWithCache("test", "art/hero", "", function() end)
+    Pool.cachedPool:Clear()
+  )",
+                       "test");
 }
 
 // What a restart inside the process does to the services of this client, ten times over.
