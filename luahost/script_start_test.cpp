@@ -142,6 +142,22 @@ TEST_F(ScriptStart, AllCanComeFromARealServerOverTls) {
   scenix::Device::SetProfile({});
 }
 
+TEST_F(ScriptStart, DownloadedScriptsThatWereDamagedAreFetchedAgain) {
+  TestGame far({{"resources/game_config.json", R"({"RESOURCE_PASS_PHRASE": "test"})"},
+                {"bundles/luascript/bundle.json", "{}"},
+                {"bundles/luascript/init.lua", "isGood = true --" + std::string(5000, 'x')}},
+               R"({"onlyOnServer": ["luascript"]})");
+  Start(far, "return isGood == true");
+  far.Stop();
+  LuaEnvironment::Reset();
+
+  const auto saved = far.Data() / "AssetBundles/Android/luascript.zip";
+  std::string content = scenix::TryReadText(saved).value();
+  content[content.size() / 2] ^= 1;  // it can still be decrypted
+  scenix::WriteFileAtomic(saved, content);
+  Start(far, "return isGood == true");
+}
+
 // Their byte code is another one, so the scripts of the bundle that have none of their own are left
 // out, and those that come later are taken as source.
 TEST_F(ScriptStart, A32BitProcessTakesScriptsMadeForIt) {

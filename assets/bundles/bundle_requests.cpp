@@ -209,6 +209,9 @@ void AssetBundleManager::StartLoad(const Record& record, bool isManifest) {
     path = hashPersistent->pathFunc(name);  // where the download will be saved
   }
   record->m_WWW = std::make_shared<EncryptResourceLoader>(name, path, true);
+  if (list == hashPersistent || list == GetHashCaching()) {  // may have been damaged since
+    record->m_WWW->checkSum = list->GetCheckSum(GetEncryAssetBundleName(name));
+  }
   TrackEvent("asset_load_start", {{"asset_name", name},
                                   {"hc_name", list->name},
                                   {"hashRemote_name", remoteName},

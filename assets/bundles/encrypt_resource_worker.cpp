@@ -8,6 +8,7 @@
 
 #include "assets/bundles/asset_bundle_manager.h"
 #include "core/config/ab_path_key.h"
+#include "core/crypto/crc32.h"
 #include "engine/asset/package_reader.h"
 #include "engine/base/file.h"
 #include "engine/base/log.h"
@@ -176,6 +177,9 @@ void EncryptResourceWorker::Serve(EncryptResourceLoader& request) const {
       decrypt = decryptor;
     }
     if (!content) throw scenix::Error("there is no content to decrypt");
+    if (request.checkSum != 0 && request.checkSum != int64_t{Common::Crc32(*content)}) {
+      throw scenix::Error("the file differs from its list");
+    }
     request.Finish(decrypt(*content, request.assetBundleName));
     Log::Warning("cost time,解文本数据完成{0} ms", scenix::Time::SteadyMilliseconds() - start);
   } catch (const std::exception& error) {

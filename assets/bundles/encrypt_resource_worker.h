@@ -25,6 +25,7 @@ class EncryptResourceLoader {
   const std::string assetBundlePath;
   const bool isEncry;                // the content must be decrypted
   std::string assetBundleCachePath;  // load the bundle from there instead
+  int64_t checkSum = 0;              // CRC-32 of the protected file; 0: unchecked
 
   // Downloaded content, in place of a file to read. Before the request is handed over.
   void SetBytes(scenix::Bytes bytes);
