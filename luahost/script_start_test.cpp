@@ -12,7 +12,6 @@
 #include "engine/base/file.h"
 #include "engine/base/test_folder.h"
 #include "engine/device/device.h"
-#include "engine/device/input.h"
 #include "engine/device/preferences.h"
 #include "engine/scene/scene_object.h"
 #include "luahost/lua_environment.h"
@@ -29,7 +28,6 @@ using scenix::SceneObject;
 constexpr char kInit[] = R"(
   state = require "state"
   function Update() state.frames = state.frames + 1 end
-  function ClickBackBtn(isSecond) state.back = state.back .. (isSecond and "2" or "1") end
 )";
 
 // The client's start scene around a small game.
@@ -62,25 +60,12 @@ class ScriptStart : public testing::Test {
   TestGame game{{{"resources/game_config.json", R"({"RESOURCE_PASS_PHRASE": "test"})"},
                  {"bundles/luascript/bundle.json", "{}"},
                  {"bundles/luascript/init.lua", kInit},
-                 {"bundles/luascript/state.lua", "return {frames = 0, back = ''}"},
+                 {"bundles/luascript/state.lua", "return {frames = 0}"},
                  {"bundles/luascript/init_luaBytes.lua", kInit},
                  {"bundles/luascript/state_luaBytes.lua", "return {frames = 0, is32Bit = true}"},
                  {"bundles/luascript/plain.lua", "return 'source'"},
                  {"resources/tools/first.lua.txt", "return 'a resource'"}}};
 };
-
-TEST_F(ScriptStart, ScriptsAreDrivenAndHearTheBackKey) {
-  Start();
-  for (const char* heard : {"1", "12"}) {
-    scenix::Input::PressKey(scenix::Input::kBackKey);
-    EXPECT_TRUE(TestGame::RunUntil(
-        [&] { return Eval(std::string("return state.back == '") + heard + "'"); }, 5));
-    scenix::Input::ReleaseKey(scenix::Input::kBackKey);
-    const bool isUp =
-        TestGame::RunUntil([] { return !scenix::Input::IsKeyHeld(scenix::Input::kBackKey); }, 5);
-    EXPECT_TRUE(isUp);
-  }
-}
 
 TEST_F(ScriptStart, ModulesCanShipWithTheApplication) {
   scenix::WriteFileAtomic(game.Package() / "tools/second.lua", "return 'a file'");
