@@ -72,14 +72,13 @@ void AssetBundleManager::LoadAssetAsync(const std::string& asked, const std::str
                                         int32_t loadType) {
   const std::string name = isManifest ? asked : RemapVariantName(asked);
   const bool ready = LoadAssetBundle(name, isManifest);
-  const LoadConfig request{callback, loadType,
-                           loadType == LoadConfig::SINGLE_TYPE ? type : nullptr};
-  const Value cached = GetAssets(name);
+  LoadConfig request{callback, loadType, loadType == LoadConfig::SINGLE_TYPE ? type : nullptr};
+  Value cached = GetAssets(name);
   if (request.IsServedBy(cached)) {
-    m_ListToCallback.push_back({callback, cached});
+    m_ListToCallback.push_back({std::move(request.callback), std::move(cached)});
     return;
   }
-  m_abCallbackDic[name].push_back(request);
+  m_abCallbackDic[name].push_back(std::move(request));
   if (ready) TriggerCheckLoaded(name);
 }
 

@@ -16,6 +16,7 @@
 #include "assets/bundles/asset_bundle_manager.h"
 #include "assets/bundles/asset_loader.h"
 #include "assets/bundles/test_game.h"
+#include "assets/download/bg_download_mgr.h"
 #include "core/runtime/static_cleanup.h"
 #include "engine/asset/asset.h"
 #include "engine/base/file.h"
@@ -108,6 +109,12 @@ class Requests : public testing::Test {
                   {"bundles/hall/throne.scene.json", R"({"objects": [{"name": "Throne"}]})"},
                   {"bundles/my/luascript/bundle.json", "{}"},
                   {"bundles/my/luascript/a.lua", "return 1"},
+                  {"bundles/late/luascript/bundle.json", "{}"},
+                  {"bundles/late/luascript/a.lua", "return 2"},
+                  {"bundles/flag.red/bundle.json", R"({"variant": true})"},
+                  {"bundles/flag.red/a.txt", "red"},
+                  {"bundles/flag.blue/bundle.json", R"({"variant": true})"},
+                  {"bundles/flag.blue/a.txt", "blue"},
                   {"resources/game_config.json", R"({"RESOURCE_PASS_PHRASE": "test"})"}},
                  R"({"onlyOnServer": ["late/"], "storedNames": {"art/face.txt": "x1"}})"};
   std::vector<std::string> answers_;
@@ -212,6 +219,68 @@ TEST_F(Requests, OfProtectedBundlesGetWhatTheDecryptorLeaves) {
   EXPECT_THAT(WaitForAnswers(1), ElementsAre("first"));
 }
 
+// A script bundle is code: what a server sends must be what the list names, before it is saved or
+// used.
+TEST_F(Requests, TakeNoProtectedBundleThatDiffersFromItsList) {
+  constexpr char kLate[] = "late/luascript";
+  const scenix::Bytes sent =
+      scenix::ReadFile(game_.ServerFiles() / "resource/1/late/luascript.zip");
+  std::atomic<int> asked = 0;
+  game_.misbehave = [&](const scenix::TestServer::Request& request) {
+    if (request.target.find("luascript") == std::string::npos || asked++ > 0) {
+      return std::optional<scenix::TestServer::Answer>();
+    }
+    std::string changed(sent.begin(), sent.end());
+    changed.back() = static_cast<char>(~changed.back());
+    return std::optional(scenix::TestServer::Answer{.body = changed});
+  };
+  const auto decrypt = [&](const scenix::Bytes& content, const std::string&) {
+    answers_.push_back(content == sent ? "as listed" : "changed");
+    return scenix::ReadFile(game_.ServerFiles() / "resource/1/pair");
+  };
+  EncryptResourceWorker::SetDecryptor(decrypt);
+  EXPECT_EQ(TestGame::LoadText(kLate), "first");
+  EXPECT_THAT(answers_, ElementsAre("as listed"));
+  EXPECT_EQ(scenix::ReadFile(game_.Data() / "AssetBundles/Android/late/luascript.zip"), sent);
+
+  game_.Stop();
+  ASSERT_TRUE(game_.Start());
+  EncryptResourceWorker::SetDecryptor(decrypt);
+  EXPECT_EQ(TestGame::LoadText(kLate), "first");
+  EXPECT_EQ(asked, 2);  // the second life had it already
+}
+
+TEST_F(Requests, GetTheVariantThatScriptsPrefer) {
+  M::m_Variants = {"green", "blue", "red"};
+  EXPECT_EQ(TestGame::LoadText("flag.red"), "blue");
+  EXPECT_EQ(CountOf("flag.blue"), 1);
+  AssetLoader::UnloadAssetBundle("flag.red", false);
+  EXPECT_EQ(CountOf("flag.blue"), 0);
+  M::m_Variants.clear();
+  EXPECT_EQ(TestGame::LoadText("flag.red"), "red");
+}
+
+TEST_F(Requests, GetANewAssetWhenSomebodyEndedTheOldOne) {
+  Ref<scenix::Object> hero;
+  const auto keep = [&](const Value& asset) { hero = *asset.As<Ref<scenix::Object>>(); };
+  AssetLoader::LoadAssetAsync(kHero, "", keep);
+  ASSERT_TRUE(TestGame::RunUntil([&] { return static_cast<bool>(hero); }));
+  scenix::DestroyImmediate(hero);
+  AssetLoader::LoadAssetAsync(kHero, "", Note());
+  EXPECT_THAT(WaitForAnswers(1), ElementsAre("Hero"));
+}
+
+TEST_F(Requests, OutliveACancelledDownload) {
+  HoldServer();
+  M::CHECK_FAKE_AB_SEC = 0;
+  AssetLoader::LoadAssetAsync(kLord, "", Note());
+  RunFrames(2);
+  BgDownloadMgr::Instance()->CancleTask(kLord);
+  isHeld_ = false;
+  EXPECT_THAT(WaitForAnswers(1), ElementsAre("Lord"));
+  M::CHECK_FAKE_AB_SEC = 3;
+}
+
 TEST_F(Requests, FindShippedFilesOfOtherNamesOnTheWorkersWayToo) {
   M::m_workparam = 1;
   EXPECT_EQ(TestGame::LoadText(kFace), "smiles");
@@ -220,6 +289,9 @@ TEST_F(Requests, FindShippedFilesOfOtherNamesOnTheWorkersWayToo) {
 
 TEST_F(Requests, OfALifeThatEndedAreForgotten) {
   HoldServer();
+  int told = 0;
+  M::OnDestroyAction.Add([] { throw std::runtime_error("failed"); });
+  M::OnDestroyAction.Add([&] { ++told; });
   AssetLoader::LoadAssetAsync(kLord, "", Note());
   AssetLoader::LoadAssetAsync(kHero, "", Note());
   AssetLoader::LoadAssetAsync(kPair, "", [](const Value&) {
@@ -233,6 +305,8 @@ TEST_F(Requests, OfALifeThatEndedAreForgotten) {
   isHeld_ = false;
   answers_.clear();
   EXPECT_EQ(M::Count(), 0);
+  EXPECT_EQ(told, 1);
+  EXPECT_TRUE(M::OnDestroyAction.Empty());
 
   ASSERT_TRUE(game_.Start());
   AssetLoader::LoadAssetAsync(kLord, "", Note());
