@@ -1,6 +1,8 @@
 #include <cstdint>
+#include <filesystem>
 #include <optional>
 #include <string>
+#include <string_view>
 
 #include <gmock/gmock.h>
 
@@ -8,6 +10,7 @@
 #include "assets/bundles/event_recorder.h"
 #include "assets/bundles/test_game.h"
 #include "assets/versions/old_res_version_manager.h"
+#include "assets/versions/split_server_res_ver_mgr.h"
 #include "engine/base/file.h"
 #include "engine/base/log_recorder.h"
 #include "engine/device/preferences.h"
@@ -107,6 +110,35 @@ TEST_F(OldVersions, TheVersionComesFromWhatWasSavedAndWhatTheServerHas) {
     EXPECT_EQ(Preferences::GetInt("MaxHashRemoteVirtualVersion"), one.stored);
     EXPECT_EQ(events_["use_old_res_version"]["OldResVersion"].ToInt(), one.version);
   }
+}
+
+TEST_F(OldVersions, AServersOwnVersionIsReadUnderItsMark) {
+  using Split = SplitServerResVerMgr;
+  const auto update = game_.Data() / "server.json";
+  scenix::WriteFileAtomic(update, std::string_view(R"({"se_mark": "s3"})"));
+  const auto saved = game_.Data() / "NewCaching/hashRemoteVirtualFile_s3_7.txt";
+  Preferences::SetInt("is_open_split_ser_launch", 1);
+  Preferences::SetInt("worldid", 5);
+  Preferences::SetText("split_ser_local_update_path_5", update.string());
+  Preferences::SetInt("dep_stream_ver_of_ver_7", 8);
+  Old::SetIsEnableSafetySaveHash(true);
+  for (const bool isWhole : {true, false}) {
+    SCOPED_TRACE(isWhole);
+    scenix::WriteFileAtomic(saved, std::string_view(isWhole ? R"({"list": {"a": []}})" : "{"));
+    Split::SetIsOpenSplitServerRes(true, false, false, false);
+    ASSERT_TRUE(Split::LocalUpdateInfo());
+    Old::SetIsOpenOldResVersion(true);
+    Old::SetWholepackage(true, 8);
+    Old::remoteFilesUrlVer = 9;
+    ASSERT_TRUE(Switch());
+    EXPECT_EQ(Old::GetOldResVersion(), isWhole ? 7 : 8) << "what ships takes the place";
+    EXPECT_EQ(Split::UseSeMark, isWhole ? "s3" : "s0");
+    EXPECT_EQ(std::filesystem::exists(saved), isWhole);
+    Split::Dispose();
+    AssetBundleManager::ForgetLists();
+  }
+  Old::SetIsEnableSafetySaveHash(false);
+  AssetBundleManager::serverUpdateJson = std::nullopt;
 }
 
 TEST_F(OldVersions, ASmallUpdateIsMadeInstead) {
