@@ -8,6 +8,7 @@
 #include <vector>
 
 #include "engine/frame/time.h"
+#include "engine/object/given.h"
 #include "pools/core_pool.h"
 #include "pools/game_object_info.h"
 
@@ -54,7 +55,7 @@ class GameObjectPool {
                       const typename CorePool<Info>::Destroy& destroyFunc) {
     if (std::find(object2GameObjectInfo.begin(), object2GameObjectInfo.end(), element) ==
         object2GameObjectInfo.end()) {
-      scenix::Destroy(element->gameObject);
+      scenix::Destroy(scenix::Given(element).gameObject);
       return;
     }
     const auto forget = [&](const Info& gone) {
@@ -130,14 +131,14 @@ class PrefabObjPool {
     const auto known = object2Prefab.find(element);
     if (!IsPooled(type)) {
       if (known != object2Prefab.end()) object2Prefab.erase(known);
-      scenix::Destroy(element->gameObject);
+      scenix::Destroy(scenix::Given(element).gameObject);
       return;
     }
     if (known == object2Prefab.end()) return;
     const auto info = prefabPool.find(known->second);
     if (info == prefabPool.end()) {
       object2Prefab.erase(known);
-      scenix::Destroy(element->gameObject);
+      scenix::Destroy(scenix::Given(element).gameObject);
       return;
     }
     const auto pool = info->second.cachedPool;

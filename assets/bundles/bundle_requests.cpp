@@ -220,7 +220,7 @@ void AssetBundleManager::StartLoad(const Record& record, bool isManifest) {
                                   {"isLocal", isLocal}});
   if (isLocal || !isFromRemote || isOlderVersion) {
     m_BundleToLoading.push_front(record);
-    m_EncryptResourceWorker->RequestLoad(record->m_WWW);
+    scenix::Given(m_EncryptResourceWorker).RequestLoad(record->m_WWW);
   } else {
     list->loadFunc(list, name, record, isManifest, true);
   }

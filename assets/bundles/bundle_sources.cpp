@@ -20,6 +20,7 @@
 #include "engine/base/text.h"
 #include "engine/device/device.h"
 #include "engine/device/preferences.h"
+#include "engine/object/given.h"
 
 namespace Druv::Base {
 
@@ -154,9 +155,10 @@ void AssetBundleManager::LoadShipped(const List& hc, const std::string& name, co
   } else if (m_workparam < 1) {
     LoadFile(hc, name, record, 0);
   } else {
+    EncryptResourceWorker& worker = scenix::Given(m_EncryptResourceWorker);
     record->m_WWW = std::make_shared<EncryptResourceLoader>(name, hc->pathFunc(name), false);
     m_BundleToLoading.push_front(record);
-    m_EncryptResourceWorker->RequestLoad(record->m_WWW);
+    worker.RequestLoad(record->m_WWW);
   }
 }
 

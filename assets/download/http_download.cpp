@@ -5,6 +5,7 @@
 #include "assets/download/http_thread_a.h"
 #include "core/config/config.h"
 #include "core/logging/string_ex.h"
+#include "engine/object/given.h"
 #include "engine/object/register.h"
 
 namespace Druv::Base {
@@ -66,7 +67,7 @@ std::shared_ptr<Task> HttpDownload::ReqTask(const std::string& url, const std::s
 }
 
 uint32_t HttpDownload::Request(std::shared_ptr<Task> task) {
-  PrintReq("RequestTask", task->Url);
+  PrintReq("RequestTask", scenix::Given(task).Url);
   return Enqueue(std::move(task));
 }
 
@@ -78,6 +79,7 @@ uint32_t HttpDownload::Request(const std::string& url, const std::string& path,
 }
 
 uint32_t HttpDownload::Enqueue(std::shared_ptr<Task> task) {
+  scenix::Given(task->Handler);  // the thread that carries the task can't do without
   const uint32_t id = task->ID;
   m_queue->Add(std::move(task));
   m_ThreadMgr->SetEvent();

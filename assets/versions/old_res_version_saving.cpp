@@ -20,6 +20,7 @@
 #include "engine/base/log.h"
 #include "engine/device/preferences.h"
 #include "engine/frame/dispatcher.h"
+#include "engine/object/given.h"
 #include "engine/object/register.h"
 
 namespace Druv::Base {
@@ -167,7 +168,7 @@ void M::SaveHashFileTxtByThread(const std::string& hashFileSavePath, const Entri
 }
 
 void M::SaveHashFileTxtComplete(const std::shared_ptr<SaveHashFileParam>& param) {
-  const bool isSplit = param->tag == kSplitServerTag;
+  const bool isSplit = scenix::Given(param).tag == kSplitServerTag;
   NoteSaved(isSplit ? nullptr : PreferenceOf(param->tag), param->currentResVersion);
   AssetBundleManager::TrackEvent("old_res_version__create_hash_remote_virtual",
                                  {{"tag", param->tag},
