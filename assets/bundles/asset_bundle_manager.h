@@ -348,7 +348,8 @@ class AssetBundleManager : public scenix::Component, public IStaticCleanup {
   void CheckBundleToLoad();
   enum class Node { Keep, Remove };
   Node AdvanceRecord(const Record& record);
-  bool AdvanceWebFetch(const Record& record);
+  bool TakePlainFetch(const Record& record);
+  bool TakeProtectedFetch(const Record& record);
   void AdvanceWorkerRead(const Record& record);
   void WaitForRefetch(const Record& record, const std::string& error);
   void FinishRecords();
@@ -366,6 +367,7 @@ class AssetBundleManager : public scenix::Component, public IStaticCleanup {
   static void RecallMissed(const Record& record);
 
   static void StartLoad(const Record& record, bool isManifest);
+  static void StartProtectedLoad(const List& list, const Record& record, bool isManifest);
   enum class Stage { Waiting, Ready, Over };  // Over: nobody asks, or another event asks again
   static Stage FindAnswer(const std::string& name, scenix::Value& asset);
   // Whoever waits for the bundle, or for one that depends on it, is answered with none at the next

@@ -67,7 +67,10 @@ AssetBundleManager::Node AssetBundleManager::AdvanceRecord(const Record& record)
     m_BundleToRemove.push_back(record);
     return Node::Remove;
   }
-  if (record->m_cWWW && !AdvanceWebFetch(record)) return Node::Keep;
+  if (record->m_cWWW && record->m_cWWW->IsDone()) {
+    const bool goesOn = record->m_WWW ? TakeProtectedFetch(record) : TakePlainFetch(record);
+    if (!goesOn) return Node::Keep;
+  }
   if (record->m_WWW && record->m_WWW->IsDone()) {
     AdvanceWorkerRead(record);
     return Node::Keep;
@@ -84,37 +87,35 @@ AssetBundleManager::Node AssetBundleManager::AdvanceRecord(const Record& record)
   return Node::Keep;
 }
 
-// Advances the download of a stored file. False when the record is done with for this step.
-bool AssetBundleManager::AdvanceWebFetch(const Record& record) {
+// These two take what was downloaded. False when the record is done with for this step.
+bool AssetBundleManager::TakePlainFetch(const Record& record) {
   const auto fetch = record->m_cWWW;
-  if (!fetch->IsDone()) return true;
-  const bool isGood = fetch->GetResult() == scenix::WebResult::Success;
-  const std::string error = fetch->GetError().value_or("");
-
-  if (!record->m_WWW) {
-    if (!isGood) {
-      WaitForRefetch(record, error);
-      return false;
-    }
-    if (!record->m_AssetBundleRequest) {
-      record->m_AssetBundleRequest =
-          LoadFromMemoryAsync(record, fetch->GetBody(), RemoteEngineCrc(record->GetName()));
-      return false;
-    }
-    if (!record->m_AssetBundleRequest->IsDone()) return false;
-    record->m_AssetBundle = record->m_AssetBundleRequest->GetBundle();
-    if (record->m_AssetBundle) {
-      m_BundleToRemove.push_back(record);
-      CheckSaveFile(hashPersistent->pathFunc(record->GetName()), fetch->GetBody(),
-                    record->GetName());
-    } else {
-      Log::Error("cWWW is done,but assetBundle is null :" + fetch->GetUrl());
-    }
-    record->m_cWWW = nullptr;
-    return true;
+  const std::string& name = record->GetName();
+  if (fetch->GetResult() != scenix::WebResult::Success) {
+    WaitForRefetch(record, fetch->GetError().value_or(""));
+    return false;
   }
-
+  if (!record->m_AssetBundleRequest) {
+    record->m_AssetBundleRequest =
+        LoadFromMemoryAsync(record, fetch->GetBody(), RemoteEngineCrc(name));
+    return false;
+  }
+  if (!record->m_AssetBundleRequest->IsDone()) return false;
+  record->m_AssetBundle = record->m_AssetBundleRequest->GetBundle();
+  if (record->m_AssetBundle) {
+    m_BundleToRemove.push_back(record);
+    CheckSaveFile(hashPersistent->pathFunc(name), fetch->GetBody(), name);
+  } else {
+    Log::Error("cWWW is done,but assetBundle is null :" + fetch->GetUrl());
+  }
   record->m_cWWW = nullptr;
+  return true;
+}
+
+bool AssetBundleManager::TakeProtectedFetch(const Record& record) {
+  const auto fetch = std::exchange(record->m_cWWW, nullptr);
+  const std::string error = fetch->GetError().value_or("");
+  const bool isGood = fetch->GetResult() == scenix::WebResult::Success;
   if (isGood && IsAsListed(record->GetName(), fetch->GetBody())) {
     // Saved as it came, still protected.
     CheckSaveFile(record->m_WWW->assetBundlePath, fetch->GetBody(), record->GetName());

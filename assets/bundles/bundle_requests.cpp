@@ -64,6 +64,15 @@ void ReportLoad(const std::string& name, bool isManifest, const std::string& par
        {"use_semark", SplitServerResVerMgr::UseSeMark}});
 }
 
+// What the events of a load's start have in common.
+scenix::ValueMap DescribeSource(const std::string& name, const hashCheck& list) {
+  const AssetBundleManager::List remote = AssetBundleManager::GetHashRemote();
+  return {{"asset_name", name},
+          {"hc_name", list.name},
+          {"hashRemote_name", remote ? Value(remote->name) : Value()},
+          {"hc_is_hashRemote", remote.get() == &list}};
+}
+
 }  // namespace
 
 void AssetBundleManager::LoadAssetAsync(const std::string& asked, const std::string&,
@@ -187,21 +196,20 @@ void AssetBundleManager::StartLoad(const Record& record, bool isManifest) {
     if (GetHashRemote() || s_IsLocalReviewing) GiveUp(name, "no list has it");
     return;
   }
-  const List remote = GetHashRemote();
-  const Value remoteName = remote ? Value(remote->name) : Value();
-  const bool isFromRemote = list == remote;
-  if (!IsEncryptType(name)) {
-    if (name == BaseLoader::GetPlatformFolderForAssetBundles()) {
-      TrackEvent("asset_load_start", {{"asset_name", name},
-                                      {"hc_name", list->name},
-                                      {"hashRemote_name", remoteName},
-                                      {"hc_is_hashRemote", isFromRemote},
-                                      {"abPath", list->pathFunc(name)}});
-    }
-    list->loadFunc(list, name, record, isManifest, false);
-    return;
+  if (IsEncryptType(name)) return StartProtectedLoad(list, record, isManifest);
+  if (name == BaseLoader::GetPlatformFolderForAssetBundles()) {
+    scenix::ValueMap event = DescribeSource(name, *list);
+    event.Set("abPath", list->pathFunc(name));
+    TrackEvent("asset_load_start", std::move(event));
   }
+  list->loadFunc(list, name, record, isManifest, false);
+}
 
+void AssetBundleManager::StartProtectedLoad(const List& list, const Record& record,
+                                            bool isManifest) {
+  const std::string& name = record->GetName();
+  const List remote = GetHashRemote();
+  const bool isFromRemote = list == remote;
   const bool isOlderVersion = remote && remote->name.find("hashRemoteVirtual") != std::string::npos;
   std::string path = list->pathFunc(name);
   if (isFromRemote && remote != hashStreamingAssets && !isOlderVersion && hashPersistent) {
@@ -211,13 +219,11 @@ void AssetBundleManager::StartLoad(const Record& record, bool isManifest) {
   if (list == hashPersistent || list == GetHashCaching()) {  // may have been damaged since
     record->m_WWW->checkSum = list->GetCheckSum(GetEncryAssetBundleName(name));
   }
-  TrackEvent("asset_load_start", {{"asset_name", name},
-                                  {"hc_name", list->name},
-                                  {"hashRemote_name", remoteName},
-                                  {"hc_is_hashRemote", isFromRemote},
-                                  {"hashRemote_is_hashStream", remote == hashStreamingAssets},
-                                  {"abPath", path},
-                                  {"isLocal", isLocal}});
+  scenix::ValueMap event = DescribeSource(name, *list);
+  event.Set("hashRemote_is_hashStream", remote == hashStreamingAssets);
+  event.Set("abPath", path);
+  event.Set("isLocal", isLocal);
+  TrackEvent("asset_load_start", std::move(event));
   if (isLocal || !isFromRemote || isOlderVersion) {
     m_BundleToLoading.push_front(record);
     scenix::Given(m_EncryptResourceWorker).RequestLoad(record->m_WWW);
