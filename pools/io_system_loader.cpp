@@ -13,8 +13,21 @@ using scenix::Log;
 using scenix::Value;
 
 namespace {
+
 std::shared_ptr<IOSystem_Loader> instance;
+
+void ReportFailure(const IOCache& entry, const std::string& tag, int32_t count,
+                   const std::exception& error) {
+  Log::Error("加载检查异常，abName =  {0}    tag = {1}", entry.abName, tag);
+  Log::Exception(error);
+  AssetBundleManager::TrackEvent("asset_callback_err", {{"abName", entry.abName},
+                                                        {"tag", tag},
+                                                        {"count", count},
+                                                        {"error", error.what()},
+                                                        {"isnull", entry.assetObj.IsAbsent()}});
 }
+
+}  // namespace
 
 const std::shared_ptr<IOSystem_Loader>& IOSystem_Loader::Instance() {
   if (!instance) {
@@ -54,8 +67,9 @@ void IOSystem_Loader::StartLoad(const Entry& entry, const std::string& assetName
   entry->load = load;
   const std::weak_ptr<IOCache> asking = entry;
   AssetLoader::LoadAssetAsync(entry->abName, assetName, [asking, tag, load](const Value& asset) {
-    // Without the entry all holders have left, and gave back what they had.
-    if (const Entry entry = asking.lock()) TakeAsset(*entry, tag, asset);
+    const auto cache = instance;
+    const Entry entry = asking.lock();
+    if (cache && entry) cache->TakeAsset(*entry, tag, asset);
   });
 }
 
@@ -68,50 +82,61 @@ void IOSystem_Loader::LoadAgain(const Entry& entry, const std::string& tag) {
 }
 
 void IOSystem_Loader::TakeAsset(IOCache& entry, const std::string& tag, const Value& asset) {
-  entry.load.reset();  // whoever asks in an answer needs another one
+  if (entry.cacheTagName.Empty()) return;  // all holders have left, and gave back what they had
+  entry.load.reset();                      // whoever asks in an answer needs another one
   if (entry.assetObj.IsAbsent() || !asset.IsAbsent()) entry.assetObj = asset;
-  const auto waiting = std::exchange(entry.callbackCache, {});
+  LoadObjectByAssetbundleName(entry.abName, tag);
+}
+
+void IOSystem_Loader::LoadObjectByAssetbundleName(const std::string& abName,
+                                                  const std::string& tag) {
+  const Entry* found = IOSystemCache.Find(abName);
+  if (found == nullptr) return;
+  const Entry entry = *found;
+  const auto waiting = std::exchange(entry->callbackCache, {});
   for (auto callback = waiting.rbegin(); callback != waiting.rend(); ++callback) {
-    if (entry.cacheTagName.empty()) return;  // an answer made the last holder leave
-    Deliver(entry, &tag, *callback);
+    if (entry->cacheTagName.Empty()) return;  // an answer made the last holder leave
+    try {
+      LoadObjectComplete(entry->assetObj, *callback);
+    } catch (const std::exception& error) {
+      const int32_t* count = entry->cacheTagName.Find(tag);
+      ReportFailure(*entry, tag, count == nullptr ? 0 : *count, error);
+    }
   }
 }
 
-void IOSystem_Loader::Deliver(const IOCache& entry, const std::string* tag,
-                              const Callback& callback) {
-  if (!callback) return;
-  try {
-    const Value asset = entry.assetObj;  // the entry may let go of it meanwhile
-    callback(asset);
-  } catch (const std::exception& error) {
-    std::string tags = tag == nullptr ? "" : *tag;
-    int32_t count = 0;
-    for (const auto& [name, holders] : entry.cacheTagName) {
-      if (tag == nullptr) tags += name;
-      if (tag == nullptr || name == *tag) count += holders;
-    }
-    Log::Error("加载检查异常，abName =  {0}    tag = {1}", entry.abName, tags);
-    Log::Exception(error);
-    AssetBundleManager::TrackEvent("asset_callback_err", {{"abName", entry.abName},
-                                                          {"tag", tags},
-                                                          {"count", count},
-                                                          {"error", error.what()},
-                                                          {"isnull", entry.assetObj.IsAbsent()}});
+void IOSystem_Loader::LoadObjectWithCache(const Callback& callback, const Entry& cache_ab,
+                                          bool allowCheck) {
+  if (!callback || cache_ab->cacheTagName.Empty()) return;  // its holders left
+  if (cache_ab->assetObj.IsAbsent()) {
+    cache_ab->callbackCache.push_back(callback);
+    return LoadAgain(cache_ab, cache_ab->cacheTagName.begin()->first);
   }
+  try {
+    LoadObjectComplete(cache_ab->assetObj, callback);
+  } catch (const std::exception& error) {
+    if (!allowCheck) throw;
+    std::string tags;
+    int32_t count = 0;
+    for (const auto& [tag, holders] : cache_ab->cacheTagName) {
+      tags += tag;
+      count += holders;
+    }
+    ReportFailure(*cache_ab, tags, count, error);
+  }
+}
+
+void IOSystem_Loader::LoadObjectComplete(const Value& asset, const Callback& callback) {
+  const Value given = asset;  // the cache may let go of its own meanwhile
+  if (callback) callback(given);
 }
 
 void IOSystem_Loader::InitCheckLoader() {
-  // An answer may ask again, which is for the next step, or restart the game, which ends this.
-  const auto due = std::exchange(deferred_, {});
+  const auto self = instance;  // an answer may restart the game, which lets go of it
+  const auto due =
+      std::exchange(deferred_, {});  // what is asked for meanwhile is for the next step
   for (auto next = due.rbegin(); next != due.rend(); ++next) {
-    const auto& [entry, callback] = *next;
-    if (entry->cacheTagName.empty()) continue;  // its holders left
-    if (entry->assetObj.IsAbsent()) {
-      entry->callbackCache.push_back(callback);
-      LoadAgain(entry, entry->cacheTagName.begin()->first);
-    } else {
-      Deliver(*entry, nullptr, callback);
-    }
+    LoadObjectWithCache(next->second, next->first, true);
   }
 }
 
@@ -124,26 +149,25 @@ void IOSystem_Loader::UnloadAssetBundle(const std::string& abName, const std::st
   if (OLD_LOAD_TYPE) return AssetLoader::UnloadAssetBundle(abName, unloadAll);
   if (tag.empty()) Log::Error("请补充 IOSystem.UnloadAssetBundles 中 tag 字段");
 
-  const auto found = IOSystemCache.find(abName);
-  if (found == IOSystemCache.end()) return;
-  IOCache& entry = *found->second;
-  const auto count = entry.cacheTagName.find(tag);
-  if (count == entry.cacheTagName.end()) return;
-  if (count->second < 1) {
-    count->second = 0;
+  const Entry* found = IOSystemCache.Find(abName);
+  if (found == nullptr) return;
+  const Entry entry = *found;
+  int32_t* const count = entry->cacheTagName.Find(tag);
+  if (count == nullptr) return;
+  if (*count < 1) {
+    *count = 0;
     Log::Error("卸载资源引用计数错误， abname = {0} , paramStr = {1} ", abName, tag);
     return;
   }
-  if (--count->second > 0) {
-    if (isShowLog)
-      Log::Error("只删除数据，不卸载资源  {0}   tag.count  {1}", abName, count->second);
+  if (--*count > 0) {
+    if (isShowLog) Log::Error("只删除数据，不卸载资源  {0}   tag.count  {1}", abName, *count);
     return;
   }
   if (isShowLog) Log::Error("加载测试  删除数据，卸载资源   " + abName);
-  entry.cacheTagName.erase(count);
-  if (entry.cacheTagName.empty()) {
-    entry.assetObj = {};
-    IOSystemCache.erase(found);
+  entry->cacheTagName.Erase(tag);
+  if (entry->cacheTagName.Empty()) {
+    entry->assetObj = {};
+    IOSystemCache.Erase(abName);
   }
   AssetLoader::UnloadAssetBundle(abName, unloadAll);
 }
@@ -163,10 +187,10 @@ void IOSystem_Loader::PrintDebugLog() const {
 void IOSystem_Loader::ClearAllCache() {
   for (const auto& [name, entry] : IOSystemCache) {
     entry->assetObj = {};
-    entry->cacheTagName.clear();
+    entry->cacheTagName.Clear();
     entry->callbackCache.clear();
   }
-  IOSystemCache.clear();
+  IOSystemCache.Clear();
 }
 
 void IOSystem_Loader::CleanupStaticVariables() {
@@ -179,6 +203,11 @@ void IOSystem_Loader::CleanupStaticVariables() {
 }
 
 namespace {
+const auto kCache = scenix::Register<IOCache>()
+                        .Field<&IOCache::abName>()
+                        .Field<&IOCache::assetObj>()
+                        .Field<&IOCache::cacheTagName>()
+                        .Field<&IOCache::callbackCache>();
 const auto kLoader = scenix::Register<IOSystem_Loader>()
                          .Property<&IOSystem_Loader::Instance>()
                          .Method<&IOSystem_Loader::LoadAssetAsync>()
@@ -186,6 +215,10 @@ const auto kLoader = scenix::Register<IOSystem_Loader>()
                          .Method<&IOSystem_Loader::InitCheckLoader>()
                          .Method<&IOSystem_Loader::PrintDebugLog>()
                          .Method<&IOSystem_Loader::ClearAllCache>()
+                         .Method<&IOSystem_Loader::LoadObjectByAssetbundleName>()
+                         .Method<&IOSystem_Loader::LoadObjectWithCache>()
+                         .Method<&IOSystem_Loader::LoadObjectComplete>()
+                         .Field<&IOSystem_Loader::IOSystemCache>()
                          .Field<&IOSystem_Loader::isShowLog>()
                          .Field<&IOSystem_Loader::OLD_LOAD_TYPE>();
 }  // namespace

@@ -259,8 +259,11 @@ TEST_F(PoolsTest, CopiesOfATemplateAreUsedAgainWhileTheyLive) {
   EXPECT_TRUE(second);
 }
 
-TEST_F(PoolsTest, ScriptsReachTheCachedPool) {
+TEST_F(PoolsTest, ScriptsReachThePools) {
+  ASSERT_TRUE(Get(kHero));
   scenix::LuaEnv().Run(R"(
+    local held = CS.Druv.Base.IOSystem_Loader.Instance.IOSystemCache["art/hero"]
+    assert(held.cacheTagName.ObjectPool == 1 and held.assetObj.name == "Hero")
     local Cached, Pool = CS.Druv.Base.CachedGameObjectPool, CS.Druv.Base.GameObjectPool
     assert(Cached.Cached_Type_Character == "character" and Cached.AllMaxCachedCount == 60)
     Cached.ResetAllMaxCachedCount(60)
