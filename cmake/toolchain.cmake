@@ -11,7 +11,9 @@ add_link_options(-fuse-ld=mold)
 
 set(SANITIZE "" CACHE STRING "address, undefined, thread, or empty")
 if(SANITIZE)
-  add_compile_options(-fsanitize=${SANITIZE} -fno-omit-frame-pointer -O1)
+  # With sanitizers g++ warns of uninitialized values that are none.
+  add_compile_options(-fsanitize=${SANITIZE} -fno-omit-frame-pointer -O1
+                      -Wno-maybe-uninitialized)
   add_link_options(-fsanitize=${SANITIZE})
   if(SANITIZE MATCHES undefined)
     add_compile_options(-fno-sanitize-recover=undefined)
