@@ -40,23 +40,33 @@ void OpenResources() {
   }
 }
 
+// The lines of the last runs are kept on the device, for players to send in.
+void KeepLog() {
+  constexpr int32_t kWaitingLines = 3000;
+  Druv::Base::LogDebug& log = *Druv::Base::LogDebug::Instance();
+  log.DeleteOldLogFiles();
+  log.SetEnableLog(true, kWaitingLines);
+}
+
 }  // namespace
 
 int main(int count, char** arguments) {
+  int status = 0;
   try {
     const client::Options options = client::ReadOptions({arguments + 1, arguments + count});
     if (!options.profile.empty()) UseProfile(options.profile);
     Device::SetFolders(options.data, options.package);
+    KeepLog();
     OpenResources();
     if (!scenix::Scenes::LoadAsync(0)) {
       throw Error("the package " + options.package.string() + " has no scene to start with");
     }
     scenix::FrameLoop::Run(options.frames);
     scenix::FrameLoop::Reset();
-    Druv::Base::LogDebug::Instance()->Destroy();  // the last lines reach the disk
-    return 0;
   } catch (const std::exception& error) {
     std::fprintf(stderr, "%s\n", error.what());
-    return 1;
+    status = 1;
   }
+  Druv::Base::LogDebug::Instance()->Destroy();  // the last lines reach the disk
+  return status;
 }

@@ -11,6 +11,7 @@
 #include "assets/bundles/loaded_asset_bundle.h"
 #include "assets/versions/entry_table.h"
 #include "core/config/config.h"
+#include "core/crypto/binary_format.h"
 #include "core/logging/string_ex.h"
 #include "engine/base/log.h"
 #include "engine/device/preferences.h"
@@ -258,19 +259,17 @@ std::string hashCheck::ToIndentedJson() const {
   return scenix::WriteJson(ToValue(), scenix::JsonStyle::Indented);
 }
 
-// Nobody but scripts reads the binary form, and only what they wrote themselves: JSON will do.
 scenix::Bytes hashCheck::ToBytes() const {
-  const std::string json = ToJson();
-  return scenix::Bytes(json.begin(), json.end());
+  return global::BinaryFormat::Serialize(ToValue());
 }
 
 std::shared_ptr<hashCheck> hashCheck::ParseBytes(const scenix::Bytes& bs, int32_t index,
                                                  int32_t size) {
-  if (index < 0 || size < 0 || static_cast<size_t>(index) >= bs.size()) return nullptr;
-  const size_t length = std::min(static_cast<size_t>(size), bs.size() - static_cast<size_t>(index));
-  auto list = std::make_shared<hashCheck>();
+  const scenix::Value fields = global::BinaryFormat::Deserialize(bs, index, size);
+  if (fields.AsMap() == nullptr) return nullptr;
   try {
-    list->Read({reinterpret_cast<const char*>(bs.data()) + index, length});
+    auto list = std::make_shared<hashCheck>();
+    list->Read(scenix::WriteJson(fields));
     return list;
   } catch (const std::exception& error) {
     scenix::Log::Warning("{0}|{1}", error.what(), scenix::CallStack());

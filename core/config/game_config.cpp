@@ -93,6 +93,7 @@ namespace {
 
 const auto kGameConfig =
     scenix::Register<GameConfig>()
+        .Constant<&GameConfig::kRes_GameConfig_isEnableLog>()
         .Field<&GameConfig::iRes_GameConfig_isEnableLog>()
         .Property<&GameConfig::GetCfg>()
         .Property<&GameConfig::IsEnableLog>()

@@ -40,7 +40,7 @@ class GameConfig {
   // The stored switch for further logging, as it was at the first call.
   static bool IsEnableLog();
 
-  static constexpr char kRes_GameConfig_isEnableLog[] = "kRes_GameConfig_isEnableLog";
+  static constexpr std::string_view kRes_GameConfig_isEnableLog = "kRes_GameConfig_isEnableLog";
   static inline int32_t iRes_GameConfig_isEnableLog = -1;  // -1: not read yet
 
  private:
