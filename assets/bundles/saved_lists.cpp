@@ -1,8 +1,9 @@
 // The lists and files that the manager keeps on disk.
 
 #include <atomic>
-#include <charconv>
+#include <cerrno>
 #include <cstdint>
+#include <cstring>
 #include <exception>
 #include <filesystem>
 #include <map>
@@ -77,12 +78,8 @@ void AssetBundleManager::SaveFile(const std::string& path, const scenix::Bytes& 
 std::optional<std::string> AssetBundleManager::ReadLocalFile(const std::string& path) {
   std::error_code ignored;
   if (!fs::exists(path, ignored)) return std::nullopt;
-  try {
-    const scenix::Bytes content = scenix::ReadFile(path);
-    return std::string(content.begin(), content.end());
-  } catch (const std::exception& error) {
-    Log::Error(error.what());
-  }
+  if (auto text = scenix::TryReadText(path)) return text;
+  Log::Error("can't read {0}: {1}", path, std::strerror(errno));
   if (path.ends_with("backup")) return std::nullopt;
   return ReadLocalFile(path + "backup");
 }

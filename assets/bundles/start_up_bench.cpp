@@ -15,6 +15,7 @@
 #include "assets/bundles/test_game.h"
 #include "benchmark/compare.h"
 #include "core/crypto/crc32.h"
+#include "engine/asset/asset.h"
 #include "engine/asset/bundle_file.h"
 #include "engine/asset/bundle_manifest.h"
 #include "engine/frame/frame_loop.h"
@@ -65,8 +66,7 @@ std::vector<std::string> FillLists(const TestGame& game) {
 }
 
 // Of several runs, the shortest one's seconds.
-double SecondsOf(
-    const std::function<void()>& work, const std::function<void()>& prepare = [] {}) {
+double SecondsOf(const std::function<void()>& work, const std::function<void()>& prepare) {
   std::chrono::duration<double> fastest = std::chrono::hours(1);
   for (int round = 0; round < 20; ++round) {
     prepare();
@@ -93,7 +93,9 @@ const scenix::bench::Figure kStartUp{
           scenix::bench::Use(parser.parse(list).error());
         }
       };
-      return SecondsOf(start, [&] { game.Stop(); }) / SecondsOf(parse);
+      // A game's end gives its memory back, so both begin without any.
+      return SecondsOf(start, [&] { game.Stop(); }) /
+             SecondsOf(parse, [] { scenix::Resources::ReleaseUnused(); });
     }};
 
 }  // namespace
