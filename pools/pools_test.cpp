@@ -11,6 +11,7 @@
 #include "core/runtime/message_manager.h"
 #include "core/runtime/static_cleanup.h"
 #include "engine/asset/asset_bundle.h"
+#include "engine/effects/effects.h"
 #include "engine/frame/frame_loop.h"
 #include "engine/lua/lua_env.h"
 #include "engine/object/object_table.h"
@@ -237,6 +238,57 @@ TEST_F(PoolsTest, BattleObjectsArePooledOnceTheirKindIsSwitchedOn) {
   GameObjectPool::ReleasePrefabPoolGameObject(PoolType::BuffFx, idle);
   scenix::DestroyImmediate(idle->gameObject);
   EXPECT_TRUE(get()->gameObject);
+}
+
+TEST_F(PoolsTest, AnEffectStartsOverForEachUser) {
+  const auto flame = SceneObject::Create("Flame");
+  flame->AddComponent<scenix::ParticleSystem>()->duration = 10;
+  const auto wings = SceneObject::Create("wings");
+  wings->AddComponent<scenix::Animator>();
+  wings->AddComponent<scenix::Animation>();
+  wings->GetTransform()->SetParent(flame->GetTransform());
+  const auto parent = SceneObject::Create("parent")->GetTransform();
+  GameObjectPool::GetPrefabPool()->SetActive(PoolType::Stay, true);
+  for (int user = 0; user < 2; ++user) {
+    const auto effect =
+        GameObjectPool::GetPrefabPoolGameObject(flame, PoolType::Stay, parent, false);
+    const auto& particles = effect->particleSystemSet.at(0);
+    const auto& animator = effect->animtors.at(0);
+    const auto& animation = effect->animations.at(0);
+    EXPECT_TRUE(particles->IsPlaying() && animation->IsPlaying());
+    EXPECT_TRUE(animator->IsActiveAndEnabled());
+    for (const float time :
+         {particles->GetTime(), animator->GetNormalizedTime(), animation->GetTime()}) {
+      EXPECT_EQ(time, 0) << "user " << user;
+    }
+    scenix::FrameLoop::Step(1);
+    EXPECT_GT(animation->GetTime(), 0);
+    animator->GetSceneObject()->SetActive(false);
+    GameObjectPool::ReleasePrefabPoolGameObject(PoolType::Stay, effect);
+  }
+}
+
+TEST_F(PoolsTest, ClearingEndsWhatIsIdleAndByForceGivesTheBundleBack) {
+  const auto held = [] { return IOSystem_Loader::Instance()->IOSystemCache.Contains(kHero); };
+  const auto out = Get(kHero);
+  const auto idle = Get(kHero);
+  GameObjectPool::Release(idle);
+  GameObjectPool::Clear(false);
+  scenix::FrameLoop::Step(0.1);
+  EXPECT_FALSE(idle);
+  EXPECT_TRUE(out && held());
+
+  bool isAnswered = false;
+  GameObjectPool::GetAsync(
+      kHero, "", [&](const Ref<scenix::Object>&, bool) { isAnswered = true; }, false);
+  GameObjectPool::Clear(true);
+  scenix::FrameLoop::Step(0.1);
+  EXPECT_FALSE(isAnswered || held());
+  GameObjectPool::Release(out);
+  EXPECT_FALSE(out->IsActiveSelf());
+  EXPECT_NE(Get(kHero), out) << "its pool is gone";
+  GameObjectPool::Clear(false);
+  EXPECT_TRUE(held()) << "one is out";
 }
 
 TEST_F(PoolsTest, CopiesOfATemplateAreUsedAgainWhileTheyLive) {

@@ -36,6 +36,9 @@ void Animator::Play(int32_t state, int, float normalizedTime) {
   state_ = state;
   time_ = normalizedTime;
 }
+void Animator::OnEnable() {
+  Play(0, 0, 0);
+}
 void Animator::Update() {
   time_ += Time::Delta();
 }

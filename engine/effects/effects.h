@@ -29,7 +29,8 @@ class ParticleSystem : public Component {
   float time_ = 0;
 };
 
-// Plays states, which are known by the hash of their path.
+// Plays states, which are known by the hash of their path. Switched on again, it begins with its
+// first one.
 class Animator : public Component {
  public:
   int32_t GetCurrentState(int layer) const noexcept { return layer == 0 ? state_ : 0; }
@@ -37,6 +38,7 @@ class Animator : public Component {
   void Play(int32_t state, int layer, float normalizedTime);
   float GetNormalizedTime() const noexcept { return time_; }
 
+  void OnEnable() override;
   void Update() override;
 
  private:
