@@ -4,7 +4,6 @@
 #include <string>
 
 #include "core/logging/thread_log_operator.h"
-#include "engine/device/device.h"
 #include "engine/object/register.h"
 #include "engine/web/web_request.h"
 
@@ -40,7 +39,7 @@ const auto kLogDebug =
         .Field<&LogDebug::MAX_FILE_COUNT>()
         .Field<&LogDebug::DELETE_FILE_COUNT>()
         .Field<&LogDebug::isPaused>()
-        .Property<+[] { return scenix::Device::Profile().isEditor; }>("isEditor")
+        .Property<&LogDebug::IsEditor>("isEditor")
         .Property<&LogDebug::GetEnableLogFile, &LogDebug::SetEnableLogFile>("EnableLogFile")
         .Property<&LogDebug::GetMaxCachedCount, &LogDebug::SetMaxCachedCount>("MAX_CACHED_COUNT")
         .Property<&LogDebug::GetCheckLogIntervalTime, &LogDebug::SetCheckLogIntervalTime>(

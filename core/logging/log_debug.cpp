@@ -63,8 +63,12 @@ void LogDebug::SetCheckLogIntervalTime(int32_t milliseconds) noexcept {
   checkLogIntervalTime_ = milliseconds;
 }
 
+bool LogDebug::IsEditor() const {
+  return scenix::Device::Profile().isEditor;
+}
+
 std::string LogDebug::GetLogFileRootPath() const {
-  if (!scenix::Device::Profile().isEditor) return LogOpreator()->GetRootPath();
+  if (!IsEditor()) return LogOpreator()->GetRootPath();
   return scenix::Device::StreamingAssetsPath() + "/../../Log/";
 }
 

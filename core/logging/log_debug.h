@@ -65,6 +65,7 @@ class LogDebug {
   static inline uint32_t DELETE_FILE_COUNT = 20;
 
   bool isPaused = false;  // as last told
+  bool IsEditor() const;
 
   static void LogError(std::string_view message,
                        const std::optional<std::string>& tag = std::nullopt);

@@ -47,6 +47,7 @@ class Animal {
   std::string Eat(float) const { return "float"; }
   std::string Eat(const Vector3&) const { return "vector"; }
   std::string Eat(const std::shared_ptr<Animal>&) const { return "animal"; }
+  std::string Eat(const std::shared_ptr<scenix::ValueMap>&) const { return "map"; }
   std::string Eat(int, int) const { return "two"; }
   void Fail(const std::string& why) const { throw Error(why); }
   int GetAge() const { return age_; }
@@ -120,6 +121,8 @@ const auto kAnimal =
         .Method<scenix::Overload<std::string(float) const>(&Animal::Eat)>()
         .Method<scenix::Overload<std::string(const Vector3&) const>(&Animal::Eat)>()
         .Method<scenix::Overload<std::string(const std::shared_ptr<Animal>&) const>(&Animal::Eat)>()
+        .Method<scenix::Overload<std::string(const std::shared_ptr<scenix::ValueMap>&) const>(
+            &Animal::Eat)>()
         .Method<scenix::Overload<std::string(int, int) const>(&Animal::Eat)>()
         .Method<&Animal::Fail>()
         .Property<&Animal::GetAge, &Animal::SetAge>("Age")
@@ -202,6 +205,7 @@ TEST_F(LuaClass, OverloadsAreChosenByKindAndCount) {
     assert(animal:Eat(7.5) == "float")
     assert(animal:Eat(CS.scenix.Vector3(1, 2, 3)) == "vector")
     assert(animal:Eat(Zoo.Hound()) == "animal")
+    assert(animal:Eat({hay = 2}) == "map")
     assert(animal:Eat(1, 2) == "two")
     local isGood, text = pcall(animal.Eat, animal, true)
     assert(text == 'no Eat takes (boolean)', text)

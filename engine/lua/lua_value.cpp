@@ -708,9 +708,17 @@ int FitNumber(lua_State* state, int index, const TypeInfo& type) noexcept {
   return number < std::exp2(bits) && number >= (isSigned ? -std::exp2(bits) : 0) ? 5 : 3;
 }
 
+// A table is copied to the shared list or map that is wanted.
+int FitTable(lua_State* state, int index, const TypeInfo& type) noexcept {
+  const bool hasItems = lua_objlen(state, index) > 0;
+  if (type.type == &SharedClass<ValueList>()) return hasItems ? 4 : 0;
+  if (type.type == &SharedClass<ValueMap>()) return hasItems ? 1 : 4;
+  return 0;
+}
+
 int FitObject(lua_State* state, int index, const TypeInfo& type) noexcept {
   const ScriptObject* object = ScriptObject::At(state, index);
-  if (object == nullptr) return 0;
+  if (object == nullptr) return lua_istable(state, index) ? FitTable(state, index, type) : 0;
   if (type.type == nullptr) return object->type->GetContainer() == nullptr ? 0 : 4;
   if (!object->type->IsA(*type.type)) return 0;
   return object->type == type.type ? 5 : 4;
