@@ -98,9 +98,12 @@ GameObjectPool::Pool GameObjectPool::MakePool(const std::string& assetBundleName
 
 void GameObjectPool::GetAsync(const std::string& assetBundleName, const std::string& assetName,
                               const ObjectPool::Callback& callback, bool autoRelease) {
-  Pool& pool = ms_Pools[assetBundleName][assetName];
+  const auto& known = ms_Pools[assetBundleName];
+  const auto found = known.find(assetName);
+  Pool pool = found == known.end() ? nullptr : found->second;
   if (!pool || pool->IsOver()) {
-    pool = MakePool(assetBundleName, assetName, autoRelease);
+    pool = MakePool(assetBundleName, assetName, autoRelease);  // nothing is entered when it fails
+    ms_Pools[assetBundleName][assetName] = pool;
   }
   pool->Touch();
   m_LoadNodes.push_back({callback, pool});
