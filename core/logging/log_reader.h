@@ -17,6 +17,9 @@ class LogReader {
  public:
   using Callback = LogDebug::FileInfo::Callback;
 
+  LogReader() = default;
+  ~LogReader() { Destroy(); }
+
   // Any thread. The same request twice while it waits is one request.
   void ReadFile(const std::string& filePath, const Callback& callback, bool shouldCompressZip);
 

@@ -20,6 +20,9 @@ namespace Druv::Base {
 // the list up to its bound, and what they add then is dropped.
 class LogWriter {
  public:
+  LogWriter() = default;
+  ~LogWriter() { Destroy(); }
+
   void Push(std::string_view logString, std::string_view stackTrace, scenix::LogLevel type);
 
   std::optional<std::string> GetFilePath() const { return file_.GetPath(); }
