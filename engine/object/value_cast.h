@@ -57,6 +57,11 @@ inline Value ToValue(const char* text) {
   return Value(text);
 }
 
+// The numbers that a Value holds as they are.
+template <class T>
+constexpr bool kIsExact = std::is_floating_point_v<T> || std::is_same_v<T, int32_t> ||
+                          std::is_same_v<T, uint32_t> || std::is_same_v<T, int64_t>;
+
 // Numbers and enumerations; every other type without a conversion of its own is a registered class,
 // which crosses as a copy.
 template <class T>
@@ -80,6 +85,9 @@ struct ValueCast {
     } else if constexpr (std::is_class_v<T>) {
       return *static_cast<const T*>(SharedFrom(value, ClassOf<T>()).get());
     } else {
+      if constexpr (kIsExact<T>) {
+        if (const T* exact = value.As<T>()) return *exact;
+      }
       if (!value.IsNumber()) ThrowWrongValue("number", value);
       if constexpr (std::is_floating_point_v<T>)
         return static_cast<T>(value.ToDouble());

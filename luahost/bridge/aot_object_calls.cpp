@@ -44,9 +44,7 @@ typename D::Result AotObjectContainer::Call(std::string_view id, const Value& ob
         return R();
       }
     }
-    // It stays to the end of the call, whatever the call does to the registry.
-    const std::shared_ptr<const scenix::AnyDelegate> held = CallableIn(*callable);
-    return CallAs<D>(*held, params...);
+    return CallAs<D>(*CallableIn(*callable), params...);
   } catch (const std::exception& error) {
     Log::Error("invoke (expected {2}) error for ID:{0}, error: {1}", id,
                Druv::Base::TraceLog::TextOf(error), kind());

@@ -55,7 +55,7 @@ bool IsOfKind(const scenix::Value& value) {
 }
 
 // Calls a callable as one of kind D. Throws Error when it is of another, and passes on what it
-// throws. `callable` must stay until the call returns.
+// throws. The call may drop the callable.
 template <class D, class... A>
 typename D::Result CallAs(const scenix::AnyDelegate& callable, const A&... arguments) {
   using Native = scenix::TypedDelegate<D>;

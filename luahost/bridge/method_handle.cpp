@@ -3,6 +3,7 @@
 #include <fmt/core.h>
 
 #include "engine/base/error.h"
+#include "engine/object/call_frame.h"
 #include "engine/object/register.h"
 
 namespace Wexel {
@@ -38,6 +39,18 @@ void MethodHandle::CheckKind(bool isFunc, size_t arguments) const {
   throw scenix::Error(fmt::format("{}.{} is no {} but {}", method_->owner->GetFullName(),
                                   method_->name, KindName(isFunc, arguments),
                                   KindName(HasResult(), CountArguments())));
+}
+
+void MethodHandle::Run(const scenix::MethodInfo& method, void* object,
+                       std::initializer_list<const Value*> arguments) {
+  scenix::CallFrame frame;
+  const scenix::Parameter* parameter = method.type->parameters.data();
+  for (const Value* argument : arguments) {
+    const scenix::TypeInfo& type = *parameter++->type;
+    type.fromValue(frame.Place(type), *argument);
+    frame.Keep();
+  }
+  method.invoke(object, frame.Slots(), nullptr);
 }
 
 namespace {

@@ -2,6 +2,7 @@
 
 #include <array>
 #include <cstddef>
+#include <initializer_list>
 #include <memory>
 #include <span>
 #include <string>
@@ -63,17 +64,20 @@ class MethodHandle {
     static scenix::Delegate<R(A...)> Make(const MethodHandle& handle, const scenix::Value& target) {
       handle.CheckKind(!std::is_void_v<R>, sizeof...(A));
       return [method = handle.method_, on = MethodTarget(*handle.method_, target)](A... args) -> R {
-        if constexpr (sizeof...(A) == 1) {  // where it lies
-          return static_cast<R>(method->Call(on.Get(), {&args..., 1}));
+        if constexpr (std::is_void_v<R>) {
+          Run(*method, on.Get(), {&args...});
         } else {
           const std::array<scenix::Value, sizeof...(A)> values{args...};
-          return static_cast<R>(method->Call(on.Get(), values));
+          return method->Call(on.Get(), values);
         }
       };
     }
   };
 
   void CheckKind(bool isFunc, size_t arguments) const;
+  // The short way for a method that gives nothing and gets all that it takes.
+  static void Run(const scenix::MethodInfo& method, void* object,
+                  std::initializer_list<const scenix::Value*> arguments);
 
   const scenix::MethodInfo* method_;
 };
