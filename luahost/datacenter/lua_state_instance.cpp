@@ -65,9 +65,31 @@ void LuaInstance::lua_call(int32_t iArguments, int32_t iResults) {
   ::lua_call(L_, iArguments, iResults);
 }
 
+namespace {
+
+// While this lives, the scripts' garbage stays. An export makes much that stays anyway: going
+// through all of it again and again would take longer than making it.
+class GarbageStays {
+ public:
+  explicit GarbageStays(lua_State* L) : L_(::lua_gc(L, LUA_GCISRUNNING, 0) != 0 ? L : nullptr) {
+    if (L_ != nullptr) ::lua_gc(L_, LUA_GCSTOP, 0);
+  }
+  ~GarbageStays() {
+    if (L_ != nullptr) ::lua_gc(L_, LUA_GCRESTART, 0);
+  }
+  GarbageStays(const GarbageStays&) = delete;
+  GarbageStays& operator=(const GarbageStays&) = delete;
+
+ private:
+  lua_State* L_;
+};
+
+}  // namespace
+
 void LuaInstance::Protect(int32_t iPos, const scenix::Delegate<void()>& work) {
   const int top = ::lua_gettop(L_);
   std::exception_ptr failure;
+  const GarbageStays garbageStays(L_);
   ::lua_pushvalue(L_, iPos);
   try {
     scenix::Protect(L_, 1, [&](lua_State* inner) {
