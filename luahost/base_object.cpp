@@ -109,9 +109,8 @@ void BaseObject::Update(float deltaTime) {
   {
     const Updating updating(m_IsUpdating);
     m_LastTime += deltaTime;
-    const FrameFunction update = m_UpdateTimer;  // it may set another
-    if (update) update(deltaTime);
-    RunTimers();
+    if (m_UpdateTimer) m_UpdateTimer(deltaTime);
+    if (!m_TimerQueue.empty()) RunTimers();
   }
   if (!m_UpdateTimer && m_TimerQueue.empty() && !m_IsNeedFrameUpdate) {
     Leave(TRIGGER_TYPE::TRIGGER_TYPE_UPDATE);
@@ -128,8 +127,7 @@ void BaseObject::RunTimers() {
       continue;
     }
     if (m_LastTime >= m_TimerQueue[i].triggerTime) {
-      const TimerCallback callback = m_TimerQueue[i].func;
-      const float next = callback(m_LastTime - m_TimerQueue[i].lastUpdateTime);
+      const float next = m_TimerQueue[i].func(m_LastTime - m_TimerQueue[i].lastUpdateTime);
       Timer& timer = m_TimerQueue[i];
       if (next < 0) {
         timer.timerID = 0;
@@ -145,9 +143,8 @@ void BaseObject::RunTimers() {
 void BaseObject::FixedUpdate(float fixedDeltaTime) {
   if (m_IsDestroyed) return ClearAllUpdateTimers();
   const Updating updating(m_IsUpdating);
-  const FrameFunction update = m_FixedUpdateTimer;
-  if (update)
-    update(fixedDeltaTime);
+  if (m_FixedUpdateTimer)
+    m_FixedUpdateTimer(fixedDeltaTime);
   else
     Leave(TRIGGER_TYPE::TRIGGER_TYPE_FIXEDUPDATE);
 }
@@ -155,9 +152,8 @@ void BaseObject::FixedUpdate(float fixedDeltaTime) {
 void BaseObject::LateUpdate() {
   if (m_IsDestroyed) return ClearAllUpdateTimers();
   const Updating updating(m_IsUpdating);
-  const scenix::Delegate<void()> update = m_LateUpdateTimer;
-  if (update)
-    update();
+  if (m_LateUpdateTimer)
+    m_LateUpdateTimer();
   else
     Leave(TRIGGER_TYPE::TRIGGER_TYPE_LATEDUPDATE);
 }

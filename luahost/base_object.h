@@ -19,7 +19,9 @@ enum class UPDATE_FLAG {
 
 // An object of the scripts that wants to be called: each frame, each physics step, after each
 // frame, or by timers. While it has nothing to do it costs nothing. Main thread.
-class BaseObject : public std::enable_shared_from_this<BaseObject> {
+//
+// There are thousands of them: what each frame reads lies in as few cache lines as can be.
+class alignas(64) BaseObject : public std::enable_shared_from_this<BaseObject> {
  public:
   using FrameFunction = scenix::Delegate<void(float deltaTime)>;
   // Gets the time since it was last called, and answers after how long it wants to be called again;
@@ -62,11 +64,11 @@ class BaseObject : public std::enable_shared_from_this<BaseObject> {
   bool m_IsUpdating = false;
   bool m_IsNeedFrameUpdate = false;
   int32_t m_UpdateFlag = 0;
+  float m_LastTime = 0;
   FrameFunction m_UpdateTimer;
+  std::vector<Timer> m_TimerQueue;
   FrameFunction m_FixedUpdateTimer;
   scenix::Delegate<void()> m_LateUpdateTimer;
-  float m_LastTime = 0;
-  std::vector<Timer> m_TimerQueue;
 
   static inline int32_t maxTimerID = 1;
 };

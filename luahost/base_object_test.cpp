@@ -87,5 +87,45 @@ TEST_F(BaseObjects, JoinOnlyListsThatAreThere) {
   EXPECT_EQ(ObjectManager::RunCount(), 0);
 }
 
+TEST_F(BaseObjects, AreCalledNewestFirstAndLeaveInTheNextFrame) {
+  std::vector<int> calls;
+  std::vector<std::shared_ptr<BaseObject>> objects;
+  for (int i = 0; i < 4; ++i) {
+    objects.push_back(std::make_shared<BaseObject>());
+    objects[i]->SetUpdateTimer([&, i](float) { calls.push_back(i); });
+  }
+  const auto frame = [&] {
+    calls.clear();
+    manager.Update(0.1f);
+    return calls;
+  };
+  EXPECT_THAT(frame(), ElementsAre(3, 2, 1, 0));
+  objects[1]->SetUpdateTimer([&](float) {
+    calls.push_back(10);
+    objects[0]->SetUpdateTimer(nullptr);  // called once more, without anything to do
+    object->SetUpdateTimer([&](float) { calls.push_back(9); });
+    objects[1]->SetUpdateTimer(nullptr);
+  });
+  EXPECT_THAT(frame(), ElementsAre(3, 2, 10));
+  EXPECT_EQ(ObjectManager::RunCount(), 5);
+  EXPECT_THAT(frame(), ElementsAre(9, 3, 2));
+  EXPECT_EQ(ObjectManager::RunCount(), 3);
+}
+
+TEST_F(BaseObjects, MayEndTheManagerThatCallsThem) {
+  int calls = 0;
+  const auto other = std::make_shared<BaseObject>();
+  for (const auto& each : {object, other}) {
+    each->SetUpdateTimer([&, each](float) {
+      ++calls;
+      each->SetUpdateTimer(nullptr);
+      manager.Destroy();
+    });
+  }
+  manager.Update(0.1f);
+  EXPECT_EQ(calls, 1);
+  EXPECT_EQ(ObjectManager::RunCount(), 0);
+}
+
 }  // namespace
 }  // namespace Druv::Script

@@ -17,36 +17,34 @@ ObjectManager::~ObjectManager() {
 }
 
 void ObjectManager::RegisterTrigger(TRIGGER_TYPE type, const Object& obj) {
-  m_triggerObjects.at(static_cast<size_t>(type)).push_front(obj);
+  m_triggerObjects.at(static_cast<size_t>(type)).push_back(obj);
 }
 
 void ObjectManager::UnregisterTrigger(TRIGGER_TYPE type, const Object& obj) {
-  m_triggerObjectsRemove.at(static_cast<size_t>(type)).push_back(obj);
+  m_triggerObjectsRemove.at(static_cast<size_t>(type)).insert(obj);
 }
 
 void ObjectManager::ApplyRemovals(size_t list) {
   auto removals = std::exchange(m_triggerObjectsRemove[list], {});
   if (removals.empty()) return;
   auto& objects = m_triggerObjects[list];
-  if (removals.size() == 1) {
-    const auto found = std::find(objects.begin(), objects.end(), removals.front());
-    if (found != objects.end()) objects.erase(found);
-    return;
-  }
-  // One walk for all: each removal takes the object's first place from the head.
-  std::sort(removals.begin(), removals.end());
-  objects.remove_if([&removals](const Object& object) {
-    const auto found = std::lower_bound(removals.begin(), removals.end(), object);
-    if (found == removals.end() || *found != object) return false;
+  // One walk for all: each removal takes the object's first place.
+  const auto kept = std::remove_if(objects.rbegin(), objects.rend(), [&](const Object& object) {
+    const auto found = removals.find(object);
+    if (found == removals.end()) return false;
     removals.erase(found);
     return true;
   });
+  objects.erase(objects.begin(), kept.base());
 }
 
 template <class Call>
 void ObjectManager::Tick(size_t list, const Call& call) {
   ApplyRemovals(list);
-  for (const Object& object : m_triggerObjects[list]) call(*object);
+  const auto& objects = m_triggerObjects[list];
+  for (size_t i = objects.size(); i-- > 0;) {
+    if (i < objects.size()) call(*objects[i]);  // a call may end the manager
+  }
 }
 
 void ObjectManager::Update(float deltaTime) {
@@ -62,9 +60,8 @@ void ObjectManager::LateUpdate() {
 void ObjectManager::Destroy() {
   for (size_t list = 0; list < kLists; ++list) {
     ApplyRemovals(list);
-    for (const Object& object : std::exchange(m_triggerObjects[list], {})) object->Dispose();
+    for (const Object& object : m_triggerObjects[list]) object->Dispose();
   }
-  for (auto& removals : m_triggerObjectsRemove) removals.clear();
   Instance = nullptr;
 }
 

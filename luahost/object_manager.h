@@ -3,8 +3,8 @@
 #include <array>
 #include <cstddef>
 #include <cstdint>
-#include <list>
 #include <memory>
+#include <set>
 #include <vector>
 
 namespace Druv::Script {
@@ -52,8 +52,9 @@ class ObjectManager {
   template <class Call>
   void Tick(size_t list, const Call& call);
 
-  std::array<std::list<Object>, kLists> m_triggerObjects;
-  std::array<std::vector<Object>, kLists> m_triggerObjectsRemove;
+  // The first object to call is the last one in here.
+  std::array<std::vector<Object>, kLists> m_triggerObjects;
+  std::array<std::multiset<Object>, kLists> m_triggerObjectsRemove;
 };
 
 }  // namespace Druv::Script

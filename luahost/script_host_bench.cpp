@@ -48,7 +48,7 @@ struct Crowd {
     lua_getglobal(env.GetState(), "debug");
     lua_getfield(env.GetState(), -1, "traceback");
     traceback = luaL_ref(env.GetState(), LUA_REGISTRYINDEX);
-    lua_settop(env.GetState(), 0);
+    lua_pop(env.GetState(), 1);
   }
   void CallAll() {
     lua_State* const state = env.GetState();
@@ -57,7 +57,7 @@ struct Crowd {
       lua_rawgeti(state, LUA_REGISTRYINDEX, reference);
       lua_pushnumber(state, 0.5);
       lua_pcall(state, 1, 0, -3);
-      lua_settop(state, 0);
+      lua_pop(state, 1);
     }
   }
 

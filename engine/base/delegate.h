@@ -24,7 +24,8 @@ class Delegate;
 //
 // A method's target is held weakly when it is a Ref or a shared_ptr: calling it after the target's
 // end throws NullReference. A delegate made from a script function keeps that function, and equals
-// every other delegate made from it. Copying and calling allocate nothing.
+// every other delegate made from it. Copying and calling allocate nothing. What is called may
+// change or drop the delegate through which it is called.
 template <class R, class... A>
 class Delegate<R(A...)> {
  public:
@@ -46,6 +47,7 @@ class Delegate<R(A...)> {
       return;
     }
     call_ = [](const Delegate& self, A... args) -> R {
+      const std::shared_ptr<void> alive = self.owner_;
       return static_cast<R>((*static_cast<Stored*>(self.target_))(std::forward<A>(args)...));
     };
     if constexpr (std::is_empty_v<Stored> && std::is_copy_constructible_v<Stored>) {

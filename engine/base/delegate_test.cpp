@@ -1,5 +1,7 @@
 #include "engine/base/delegate.h"
 
+#include <string>
+
 #include <gtest/gtest.h>
 
 #include "engine/base/event.h"
@@ -48,6 +50,16 @@ TEST(Delegate, EqualWhenFunctionAndTargetAre) {
   DestroyImmediate(b);
   EXPECT_THROW(bound(2), NullReference);
   ObjectTable::EndFrame();
+}
+
+TEST(Delegate, MayBeDroppedByWhatItCalls) {
+  Delegate<size_t()> call;
+  call = [&call, text = std::string(100, 'x')] {
+    call = nullptr;
+    return text.size();
+  };
+  EXPECT_EQ(call(), 100u);
+  EXPECT_FALSE(call);
 }
 
 TEST(Event, ListenersMayChangeTheListWhileItIsRaised) {

@@ -69,7 +69,7 @@ const Row kDelegate{
       const int traceback = luaL_ref(state, LUA_REGISTRYINDEX);
       lua_getglobal(state, "Update");
       const int function = luaL_ref(state, LUA_REGISTRYINDEX);
-      lua_settop(state, 0);
+      lua_pop(state, 1);
       return Pair{[env, update = std::move(update)] {
                     for (int i = 0; i < kCalls; ++i) Use(update(i));
                   },
@@ -80,7 +80,7 @@ const Row kDelegate{
                       lua_pushnumber(state, i);
                       lua_pcall(state, 1, 1, -3);
                       Use(lua_tonumber(state, -1));
-                      lua_settop(state, 0);
+                      lua_pop(state, 2);
                     }
                   }};
     }};

@@ -117,19 +117,19 @@ void LuaCore::PushMetatable(lua_State* state, const Class& type) {
 void LuaCore::End() {
   lock_.lock();
   environment_ = nullptr;
-  isEnding_ = true;
-  if (entries_ == 0) Close();
-  lock_.unlock();
+  alive_ = shared_from_this();
+  ++entries_;  // for good: nobody else is the first
+  LeaveAgain();
 }
 
 void LuaCore::Close() {
-  if (main_ == nullptr) return;
+  const std::shared_ptr<LuaCore> alive = std::move(alive_);
   hotfixes_.Clear();
   LuaCore* before = std::exchange(current_, this);
-  lua_close(std::exchange(main_, nullptr));
+  lua_close(main_);
   current_ = before;
-  state_ = nullptr;
   released_.clear();
+  lock_.unlock();
 }
 
 std::shared_ptr<LuaHeld> LuaCore::Hold(lua_State* state, int index) {
@@ -212,27 +212,37 @@ int LuaCore::Call(lua_State* state, int arguments, int results) {
   return lua_gettop(state) - function + 1;
 }
 
-void LuaCore::ThrowEnded() {
+int LuaCore::EnterAgain() {
+  if (environment_ != nullptr) return lua_gettop(state_);
+  --entries_;
+  lock_.unlock();
   throw Error("the script environment has ended");
+}
+
+void LuaCore::LeaveAgain() {
+  if (entries_ == 1 && environment_ == nullptr) return Close();
+  lock_.unlock();
 }
 
 LuaHeld::~LuaHeld() {
   core_->Drop(reference_);
 }
 
-double LuaHeld::CallWithNumbers(const double* arguments, int count, bool hasResult) const {
-  const LuaEntry entry(*core_);
+double LuaHeld::CallWithNumber(double argument, int inputs, int results) const {
+  LuaEntry entry(*core_);
   lua_State* state = entry.State();
   const int handler = entry.PushHandler();
   lua_rawgeti(state, LUA_REGISTRYINDEX, reference_);
-  for (int i = 0; i < count; ++i) lua_pushnumber(state, arguments[i]);
-  if (lua_pcall(state, count, hasResult, handler) != 0) [[unlikely]]
+  if (inputs != 0) lua_pushnumber(state, argument);
+  if (lua_pcall(state, inputs, results, handler) != 0) [[unlikely]]
     ThrowError(state);
-  if (!hasResult) return 0;
-  if (lua_type(state, -1) == LUA_TNUMBER) [[likely]]
-    return lua_tonumber(state, -1);
-  double result;
-  ReadResults(state, -1, {&TypeOf<double>(), {}, 0, false}, nullptr, &result);
+  if (results == 0) {
+    entry.SetEmpty();
+    return 0;
+  }
+  double result = lua_tonumber(state, -1);
+  if (result == 0 && lua_type(state, -1) != LUA_TNUMBER) [[unlikely]]
+    ReadResults(state, -1, {&TypeOf<double>(), {}, 0, false}, nullptr, &result);
   return result;
 }
 

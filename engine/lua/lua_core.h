@@ -33,7 +33,7 @@ class LuaHeld final : public ScriptFunction {
   ~LuaHeld() override;
 
   void Call(const FunctionType& type, void* const* slots, void* result) const override;
-  double CallWithNumbers(const double* arguments, int count, bool hasResult) const override;
+  double CallWithNumber(double argument, int inputs, int results) const override;
 
   LuaCore& Core() const noexcept { return *core_; }
   int Reference() const noexcept { return reference_; }
@@ -95,8 +95,11 @@ class LuaCore : public std::enable_shared_from_this<LuaCore> {
   };
 
   int Open(lua_State* state);  // may raise
-  [[noreturn]] static void ThrowEnded();
-  void Close();
+  // The ways in and out of scripts when others are open, or when the environment has ended: then
+  // EnterAgain throws. It gives the stack's top.
+  int EnterAgain();
+  void LeaveAgain();
+  void Close();  // and unlock
 
   static thread_local LuaCore* current_;
 
@@ -104,8 +107,8 @@ class LuaCore : public std::enable_shared_from_this<LuaCore> {
 
   ScriptLock lock_;
   lua_State* state_ = nullptr;
-  int entries_ = 0;  // ways into the scripts that are open
-  bool isEnding_ = false;
+  int entries_ = 0;                 // ways into the scripts that are open
+  std::shared_ptr<LuaCore> alive_;  // while its last scripts run, which may drop all else
   CValues cValues_;
   Hotfixes hotfixes_;
   ClassFunctions classFunctions_;
@@ -134,21 +137,19 @@ class LuaEntry {
  public:
   explicit LuaEntry(LuaCore& core) : core_(core) {
     core.lock_.lock();
-    if (core.isEnding_) [[unlikely]] {
-      core.lock_.unlock();
-      LuaCore::ThrowEnded();
-    }
-    before_ = std::exchange(LuaCore::current_, &core);
+    isFirst_ = core.entries_++ == 0;
     top_ = LuaCore::kBottom;
-    if (core.entries_++ != 0) [[unlikely]]
-      top_ = lua_gettop(core.state_);
+    if (!isFirst_) [[unlikely]]
+      top_ = core.EnterAgain();
+    before_ = std::exchange(LuaCore::current_, &core);
   }
   [[gnu::always_inline]] ~LuaEntry() {
-    lua_settop(core_.state_, top_);
+    if (!isEmpty_) lua_settop(core_.state_, top_);
     LuaCore::current_ = before_;
-    if (--core_.entries_ == 0 && core_.isEnding_) [[unlikely]]
-      core_.Close();
-    core_.lock_.unlock();
+    if (--core_.entries_ == 0) [[likely]]
+      core_.lock_.unlock();
+    else
+      core_.LeaveAgain();
   }
   LuaEntry(const LuaEntry&) = delete;
   LuaEntry& operator=(const LuaEntry&) = delete;
@@ -157,18 +158,22 @@ class LuaEntry {
   // Where the error handler lies on the stack, for lua_pcall. Pushes it unless it is there for
   // good.
   int PushHandler() const noexcept {
-    if (core_.entries_ == 1) [[likely]]
+    if (isFirst_) [[likely]]
       return LuaCore::kBottom;
     lua_rawgeti(core_.state_, LUA_REGISTRYINDEX, core_.handler_);
     return lua_gettop(core_.state_);
   }
   // Everything above is taken off at the end.
   int Top() const noexcept { return top_; }
+  // Says that nothing but the handler is above.
+  void SetEmpty() noexcept { isEmpty_ = isFirst_; }
 
  private:
   LuaCore& core_;
   LuaCore* before_;
   int top_;
+  bool isFirst_;
+  bool isEmpty_ = false;
 };
 
 // For a function of ours that a script called: while it lives, calls back go to that script's

@@ -154,6 +154,18 @@ TEST(LuaEnv, AScriptMayEndItsOwnEnvironment) {
   EXPECT_EQ(env, nullptr);
 }
 
+TEST(LuaEnv, AScriptMayDropAllThatRefersToItsEnvironment) {
+  auto env = std::make_unique<LuaEnv>();
+  Delegate<void(double)> script;
+  env->GetGlobals().Set("Finish", Delegate<void()>([&] {
+                          script = nullptr;
+                          env = nullptr;
+                        }));
+  script = env->Load("Finish() collectgarbage()").To<void(double)>();
+  script(1);
+  EXPECT_EQ(env, nullptr);
+}
+
 TEST(LuaEnv, WorkersWaitForTheirTurn) {
   LuaEnv env;
   env.Run("count = 0 function Add() local n = count for i = 1, 50 do end count = n + 1 end");

@@ -8,15 +8,19 @@
 
 namespace scenix {
 
-const bool ScriptLock::kGuestsOrder =
-    syscall(SYS_membarrier, MEMBARRIER_CMD_REGISTER_PRIVATE_EXPEDITED, 0, 0) == 0;
-
 namespace {
 std::mutex all_mutex;
 std::vector<ScriptLock*> all;  // in order of making, which is the order in which pauses take them
+
+// Whether the system makes all running threads keep the order of what they did, on demand.
+bool OrdersThreads() noexcept {
+  static const bool can =
+      syscall(SYS_membarrier, MEMBARRIER_CMD_REGISTER_PRIVATE_EXPEDITED, 0, 0) == 0;
+  return can;
+}
 }  // namespace
 
-ScriptLock::ScriptLock() {
+ScriptLock::ScriptLock() : owner_(OrdersThreads() ? ThisThread() : nullptr) {
   std::lock_guard lock(all_mutex);
   all.push_back(this);
 }
@@ -27,11 +31,12 @@ ScriptLock::~ScriptLock() {
 }
 
 int ScriptLock::GetDepth() const noexcept {
-  if (owner_ == ThisThread()) return depth_;
+  if (owner_ == ThisThread()) return inside_.load(std::memory_order_relaxed);
   return guest_.load(std::memory_order_relaxed) == ThisThread() ? guestDepth_ : 0;
 }
 
 void ScriptLock::WaitForGuest() noexcept {
+  if (inside_.load() > 1) return;  // the guest waits
   do {
     inside_.store(0);
     inside_.notify_all();
@@ -50,8 +55,8 @@ void ScriptLock::LockAsGuest() noexcept {
     if (other != nullptr) guest_.wait(other);
   }
   // From here on the owner has seen this guest, or what the owner announced is seen here.
-  if (kGuestsOrder) syscall(SYS_membarrier, MEMBARRIER_CMD_PRIVATE_EXPEDITED, 0, 0);
-  while (inside_.load() != 0) inside_.wait(1);
+  if (owner_ != nullptr) syscall(SYS_membarrier, MEMBARRIER_CMD_PRIVATE_EXPEDITED, 0, 0);
+  while (const int depth = inside_.load()) inside_.wait(depth);
   guestDepth_ = 1;
 }
 
@@ -69,15 +74,13 @@ ScriptLock::Pause::Pause() {
     }
   }
   for (const auto& [lock, depth] : given_) {
-    lock->Depth() = 1;
-    lock->unlock();
+    for (int i = 0; i < depth; ++i) lock->unlock();
   }
 }
 
 ScriptLock::Pause::~Pause() {
   for (const auto& [lock, depth] : given_) {
-    lock->lock();
-    lock->Depth() = depth;
+    for (int i = 0; i < depth; ++i) lock->lock();
   }
 }
 

@@ -26,7 +26,6 @@ class ScriptLock {
   void lock() noexcept {
     if (owner_ != ThisThread()) [[unlikely]]
       return LockAsGuest();
-    if (++depth_ > 1) return;
     Announce(1);
     if (guest_.load(std::memory_order_acquire) != nullptr) [[unlikely]]
       WaitForGuest();
@@ -34,8 +33,7 @@ class ScriptLock {
   void unlock() noexcept {
     if (owner_ != ThisThread()) [[unlikely]]
       return UnlockAsGuest();
-    if (--depth_ > 0) return;
-    Announce(0);
+    Announce(-1);
     if (guest_.load(std::memory_order_relaxed) != nullptr) [[unlikely]]
       inside_.notify_all();
   }
@@ -56,32 +54,21 @@ class ScriptLock {
   };
 
  private:
-  // Any address that only this thread has.
-  static const void* ThisThread() noexcept {
-    static thread_local const char mark = 0;
-    return &mark;
-  }
+  static const void* ThisThread() noexcept { return __builtin_thread_pointer(); }
 
-  // Tells guests, before the owner looks for one. The compiler keeps the order of the two; that the
-  // processor does too is the guests' business, who come rarely.
-  void Announce(uint32_t inside) noexcept {
-    if (kGuestsOrder) [[likely]] {
-      inside_.store(inside, std::memory_order_release);
-      std::atomic_signal_fence(std::memory_order_seq_cst);
-    } else {
-      inside_.exchange(inside);
-    }
+  // The owner comes in deeper or goes out. Guests are told before the owner looks for one: the
+  // compiler keeps the order of the two; that the processor does too is the guests' business, who
+  // come rarely.
+  void Announce(int change) noexcept {
+    inside_.store(inside_.load(std::memory_order_relaxed) + change, std::memory_order_release);
+    std::atomic_signal_fence(std::memory_order_seq_cst);
   }
   void WaitForGuest() noexcept;
   void LockAsGuest() noexcept;
   void UnlockAsGuest() noexcept;
-  int& Depth() noexcept { return owner_ == ThisThread() ? depth_ : guestDepth_; }
 
-  static const bool kGuestsOrder;  // whether the system lets guests do that
-
-  const void* owner_ = ThisThread();
-  int depth_ = 0;                            // the owner's
-  std::atomic<uint32_t> inside_{0};          // whether the owner is
+  const void* const owner_;                  // null when the system can't order guests
+  std::atomic<int> inside_{0};               // how deep the owner is
   std::atomic<const void*> guest_{nullptr};  // the thread that has the lock or waits for the owner
   int guestDepth_ = 0;
 };

@@ -47,8 +47,9 @@ class ScriptFunction {
   // Calls it with the values that the slots point to and makes the result in `result`. Throws what
   // the script raises.
   virtual void Call(const FunctionType& type, void* const* slots, void* result) const = 0;
-  // The same for functions of numbers alone, such as scripts have called in every frame.
-  virtual double CallWithNumbers(const double* arguments, int count, bool hasResult) const;
+  // The same for functions of one number or none, such as scripts have called in every frame.
+  // `inputs` and `results` count the numbers.
+  virtual double CallWithNumber(double argument, int inputs, int results) const;
 };
 
 struct CallbackInfo {

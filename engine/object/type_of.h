@@ -124,10 +124,11 @@ struct CallbackFor<Delegate<R(A...)>> {
 
   static R CallScript(const D& self, A... arguments) {
     const auto* function = static_cast<const ScriptFunction*>(self.Target());
-    if constexpr ((kIsPlainNumber<A> && ...) &&
+    if constexpr (sizeof...(A) <= 1 && (kIsPlainNumber<A> && ...) &&
                   (std::is_void_v<R> || std::is_floating_point_v<R>)) {
       const double numbers[] = {static_cast<double>(arguments)..., 0};
-      return static_cast<R>(function->CallWithNumbers(numbers, sizeof...(A), !std::is_void_v<R>));
+      return static_cast<R>(
+          function->CallWithNumber(numbers[0], sizeof...(A), std::is_void_v<R> ? 0 : 1));
     }
     void* slots[] = {Slot(arguments)..., nullptr};
     const FunctionType& type = FunctionTypeFor<R(A...)>::value;

@@ -140,15 +140,13 @@ std::string ToText(const Value& value) {
   }
 }
 
-double ScriptFunction::CallWithNumbers(const double* arguments, int count, bool hasResult) const {
+double ScriptFunction::CallWithNumber(double argument, int inputs, int results) const {
   const TypeInfo& number = TypeOf<double>();
-  const std::vector<Parameter> parameters(static_cast<size_t>(count),
-                                          {&number, Parameter::Way::In});
-  std::vector<void*> slots;
-  for (int i = 0; i < count; ++i) slots.push_back(const_cast<double*>(arguments + i));
+  const Parameter parameter{&number, Parameter::Way::In};
+  const auto count = static_cast<size_t>(inputs);
+  void* slot = &argument;
   double result = 0;
-  Call({hasResult ? &number : nullptr, parameters, parameters.size(), false}, slots.data(),
-       &result);
+  Call({results == 0 ? nullptr : &number, {&parameter, count}, count, false}, &slot, &result);
   return result;
 }
 
