@@ -13,6 +13,7 @@
 #include "core/util/selectable_object_base.h"
 #include "engine/base/log_recorder.h"
 #include "engine/frame/frame_loop.h"
+#include "engine/lua/lua_env.h"
 #include "engine/object/register.h"
 #include "engine/scene/scene_object.h"
 
@@ -141,6 +142,40 @@ TEST_F(UiHelpers, HooksThatNobodyFilledDoNothing) {
   EXPECT_EQ(GameSchemeProxy::Lang::Get(5, "zh"), "5zh-");
   GameSchemeProxy::LangUtil::TranslateGameObject(object);
   EXPECT_THAT(translated, ElementsAre(object));
+  GameSchemeProxy::OnGetLang = nullptr;
+  GameSchemeProxy::OnTranslateGameObject = nullptr;
+}
+
+TEST_F(UiHelpers, AreThereForScripts) {
+  const Ref<SceneObject> object = SceneObject::Create("Stone");
+  scenix::LuaEnv lua;
+  lua.GetGlobals().Set("object", object);
+  lua.Run(R"(
+    local Common = CS.Druv.Common
+    local Proxy = Common.GameSchemeProxy
+    Proxy.OnGetLang = function(id, lang, default) return id .. (lang or "-") .. (default or "-") end
+    Proxy.OnTranslateGameObject = function(text) translated = text end
+    assert(Proxy.Lang.Get(5) == "5--" and Proxy.Lang.Get(5, "zh", "x") == "5zhx")
+    Proxy.LangUtil.TranslateGameObject(object)
+    assert(translated == object)
+
+    local stone = object:AddComponent(Common.SelectableObjectBase)
+    stone.ObjectId = 7
+    stone.onTouchedDown = function(id) touched = id end
+    stone:OnTouched()
+    assert(touched == 7)
+    local events = object:AddComponent(Common.AnimEvent)
+    events.animEvent:Add(function(text) said = text end)
+    events:SenAnimEvent("hit")
+    assert(said == "hit")
+
+    local V = CS.scenix.Vector2
+    assert(CS.Common.MathUtil.IsInConvex(V(0.5, 0.5), {V(0, 0), V(1, 0), V(1, 1), V(0, 1)}))
+    local crosses, at = CS.Vector2Extension.Intersects(V(0, 0), V(2, 2), V(0, 2), V(2, 0))
+    assert(crosses and at == V(1, 1) and CS.Vector2Extension.__GetCross(V(0, 0), at, V(0, 2)) == 2)
+    assert(Common.IntArrayComparer():GetHashCode({1}) == 392)
+  )",
+          "helpers");
   GameSchemeProxy::OnGetLang = nullptr;
   GameSchemeProxy::OnTranslateGameObject = nullptr;
 }
