@@ -9,6 +9,7 @@
 #include "assets/bundles/asset_bundle_manager.h"
 #include "assets/versions/old_res_version_manager.h"
 #include "core/config/season_manager.h"
+#include "core/crypto/file_ed.h"
 #include "engine/base/file.h"
 #include "engine/base/log.h"
 #include "engine/base/text.h"
@@ -81,7 +82,7 @@ void SplitServerResVerMgr::LoadLocalUpdateJson() {
       path = scenix::JoinInside(AssetBundleManager::GetHttpDownloadingPath(), tail);
       Log::Info("sw_split_ser_res_log, path: {0}， new path: {1}, result: {2}", old, path, tail);
     }
-    const auto text = scenix::TryReadText(path);
+    const auto text = Common::FileEd::ReadAllText(path);
     if (!text) {
       Log::Info("sw_split_ser_res_log, [{0}] is not exist", path);
       return;
