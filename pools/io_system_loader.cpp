@@ -5,6 +5,7 @@
 #include "assets/bundles/asset_bundle_manager.h"
 #include "assets/bundles/asset_loader.h"
 #include "engine/base/log.h"
+#include "engine/object/given.h"
 #include "engine/object/register.h"
 
 namespace Druv::Base {
@@ -107,7 +108,7 @@ void IOSystem_Loader::LoadObjectByAssetbundleName(const std::string& abName,
 
 void IOSystem_Loader::LoadObjectWithCache(const Callback& callback, const Entry& cache_ab,
                                           bool allowCheck) {
-  if (!callback || cache_ab->cacheTagName.Empty()) return;  // its holders left
+  if (!callback || scenix::Given(cache_ab).cacheTagName.Empty()) return;  // its holders left
   if (cache_ab->assetObj.IsAbsent()) {
     cache_ab->callbackCache.push_back(callback);
     return LoadAgain(cache_ab, cache_ab->cacheTagName.begin()->first);
