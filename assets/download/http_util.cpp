@@ -9,6 +9,7 @@
 
 #include "engine/base/error.h"
 #include "engine/base/text.h"
+#include "engine/object/given.h"
 #include "engine/object/register.h"
 
 namespace Druv::Base {
@@ -63,7 +64,7 @@ std::string HttpUtil::BuildHeaders(const Uri& uri, const std::shared_ptr<Task>& 
   head += "Connection: Keep-Alive\r\n";
   head += "Cache-Control: no-cache\r\n";
   head += cookies;
-  head += task->StartPos > task->EndPos
+  head += scenix::Given(task).StartPos > task->EndPos
               ? fmt::format("Range:bytes={}-\r\n", task->GetStartPos())
               : fmt::format("Range:bytes={}-{}\r\n", task->GetStartPos(), task->EndPos);
   head += "\r\n";
@@ -118,8 +119,10 @@ WEB_REQ_CODE HttpUtil::AcceptHead(const HttpHeader& httpHeader, const std::share
   // Without a length a body that was cut off looks like a whole one.
   if (!httpHeader.HasContentLength) return WEB_REQ_CODE::HeadError;
   if (httpHeader.ContentLength > kMostBytes) return WEB_REQ_CODE::HeadError;
-  if (status == 206 && !IsWantedRange(httpHeader, *task)) return WEB_REQ_CODE::HeadError;
-  task->Size = httpHeader.ContentLength;
+  if (status == 206 && !IsWantedRange(httpHeader, scenix::Given(task))) {
+    return WEB_REQ_CODE::HeadError;
+  }
+  scenix::Given(task).Size = httpHeader.ContentLength;
   if (status == 200) task->StartPos = 0;  // the server doesn't do ranges and sends the whole file
   return WEB_REQ_CODE::Success;
 }
