@@ -15,6 +15,7 @@
 #include "engine/device/device.h"
 #include "engine/device/preferences.h"
 #include "engine/frame/frame_loop.h"
+#include "engine/object/object_table.h"
 #include "engine/frame/time.h"
 #include "engine/scene/scene_object.h"
 #include "pack/packer.h"
@@ -45,6 +46,7 @@ TestGame::~TestGame() {
   GameConfig::SetCfg(std::shared_ptr<scenix::ValueMap>());
   Common::ABPathKey::instance = {};
   Common::ABPathKey::bInited = false;
+  scenix::ObjectTable::EndFrame();  // frees what was kept
 }
 
 void TestGame::Pack(const std::vector<File>& sources, const std::filesystem::path& output) {
