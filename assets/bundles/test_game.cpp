@@ -42,6 +42,7 @@ TestGame::TestGame(const std::vector<File>& sources, std::string_view settings,
 
 TestGame::~TestGame() {
   Stop();
+  scenix::Preferences::Open({});  // or the end of the process saves them once more
   // The next game has its own.
   GameConfig::SetCfg(std::shared_ptr<scenix::ValueMap>());
   Common::ABPathKey::instance = {};

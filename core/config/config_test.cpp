@@ -1,12 +1,9 @@
 #include "core/config/config.h"
 
-#include <filesystem>
 #include <optional>
 #include <utility>
 
-#include <fmt/core.h>
 #include <gmock/gmock.h>
-#include <unistd.h>
 
 #include "core/config/game_config.h"
 #include "core/logging/log_debug.h"
@@ -14,6 +11,7 @@
 #include "engine/asset/bundle_file.h"
 #include "engine/base/error.h"
 #include "engine/base/log_recorder.h"
+#include "engine/base/test_folder.h"
 #include "engine/device/device.h"
 #include "engine/device/preferences.h"
 #include "engine/object/json.h"
@@ -130,9 +128,8 @@ TEST_F(ShippedConfig, ServerMarksAreReadByKey) {
 }
 
 TEST(GameConfig, TheStoredLogSwitchIsReadOnce) {
-  const auto folder =
-      std::filesystem::path(testing::TempDir()) / fmt::format("config_{}", getpid());
-  scenix::Device::SetFolders(folder, folder);
+  const scenix::TestFolder folder;
+  scenix::Device::SetFolders(folder.Path(), folder.Path());
   GameConfig::iRes_GameConfig_isEnableLog = -1;
   EXPECT_FALSE(GameConfig::IsEnableLog());
   scenix::Preferences::SetInt("kRes_GameConfig_isEnableLog", 1);
@@ -140,7 +137,7 @@ TEST(GameConfig, TheStoredLogSwitchIsReadOnce) {
   GameConfig::iRes_GameConfig_isEnableLog = -1;  // as in the next process
   EXPECT_TRUE(GameConfig::IsEnableLog());
   GameConfig::iRes_GameConfig_isEnableLog = -1;
-  std::filesystem::remove_all(folder);
+  scenix::Preferences::Open({});
 }
 
 }  // namespace
