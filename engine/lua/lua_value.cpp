@@ -708,12 +708,14 @@ int FitNumber(lua_State* state, int index, const TypeInfo& type) noexcept {
   return number < std::exp2(bits) && number >= (isSigned ? -std::exp2(bits) : 0) ? 5 : 3;
 }
 
-// A table is copied to the shared list or map that is wanted.
+// Plain tables are copied to a shared list or map of Values.
 int FitTable(lua_State* state, int index, const TypeInfo& type) noexcept {
+  if (lua_getmetatable(state, index) != 0) {
+    lua_pop(state, 1);
+    return 0;
+  }
   const bool hasItems = lua_objlen(state, index) > 0;
-  if (type.type == &SharedClass<ValueList>()) return hasItems ? 4 : 0;
-  if (type.type == &SharedClass<ValueMap>()) return hasItems ? 1 : 4;
-  return 0;
+  return type.type == (hasItems ? &SharedClass<ValueList>() : &SharedClass<ValueMap>()) ? 4 : 0;
 }
 
 int FitObject(lua_State* state, int index, const TypeInfo& type) noexcept {
