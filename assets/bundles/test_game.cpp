@@ -15,8 +15,8 @@
 #include "engine/device/device.h"
 #include "engine/device/preferences.h"
 #include "engine/frame/frame_loop.h"
-#include "engine/object/object_table.h"
 #include "engine/frame/time.h"
+#include "engine/object/object_table.h"
 #include "engine/scene/scene_object.h"
 #include "pack/packer.h"
 
