@@ -6,13 +6,14 @@
 #include <gtest/gtest.h>
 
 #include "engine/base/error.h"
+#include "engine/base/test_folder.h"
 
 namespace scenix {
 namespace {
 
 TEST(File, ReplacesWholeFilesAndLeavesNothingBeside) {
-  const std::filesystem::path root = testing::TempDir() + "file_test";
-  std::filesystem::remove_all(root);
+  const TestFolder folder;
+  const std::filesystem::path& root = folder.Path();
   WriteFileAtomic(root / "a/b.txt", std::string_view("one"));
   WriteFileAtomic(root / "a/b.txt", std::string_view("two"));
   EXPECT_EQ(TryReadText(root / "a/b.txt"), "two");

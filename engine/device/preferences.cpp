@@ -94,7 +94,7 @@ class Store {
  public:
   ~Store() {
     writer_ = {};  // joins
-    Save();
+    SaveLast();
   }
 
   template <class T>
@@ -130,10 +130,12 @@ class Store {
   }
 
   void Open(const std::filesystem::path& file) {
-    Save();
+    SaveLast();
     std::lock_guard writing(writing_);
     std::lock_guard lock(mutex_);
     file_ = file;
+    std::error_code ignored;  // writing reports it
+    std::filesystem::create_directories(file.parent_path(), ignored);
     entries_.Clear();
     saved_ = handedOver_ = changes_;
     try {
@@ -165,6 +167,12 @@ class Store {
     uint64_t changes;
     std::string text;
   };
+
+  // Before the file is let go. When its folder was taken away meanwhile, it stays away.
+  void SaveLast() {
+    std::error_code ignored;
+    if (std::filesystem::exists(file_.parent_path(), ignored)) Save();
+  }
 
   Snapshot TakeSnapshot() {
     handedOver_ = changes_;
