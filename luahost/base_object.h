@@ -41,6 +41,8 @@ class alignas(64) BaseObject : public std::enable_shared_from_this<BaseObject> {
   void ClearAllUpdateTimers();
   void Dispose();
 
+  // Has the processor fetch the function that Update will call.
+  void PrefetchUpdate() const noexcept { __builtin_prefetch(m_UpdateTimer.Target()); }
   void Update(float deltaTime);
   void FixedUpdate(float fixedDeltaTime);
   void LateUpdate();

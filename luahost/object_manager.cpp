@@ -38,12 +38,21 @@ void ObjectManager::ApplyRemovals(size_t list) {
   objects.erase(objects.begin(), kept.base());
 }
 
+// Thousands of objects lie all over the memory. To wait for each of them would take as long as many
+// scripts run, so what is called a few objects later is fetched ahead.
+static constexpr size_t kAhead = 4;
+
 template <class Call>
 void ObjectManager::Tick(size_t list, const Call& call) {
   ApplyRemovals(list);
   const auto& objects = m_triggerObjects[list];
   for (size_t i = objects.size(); i-- > 0;) {
-    if (i < objects.size()) call(*objects[i]);  // a call may end the manager
+    if (i >= objects.size()) continue;  // a call has ended the manager
+    if (i >= 2 * kAhead) {
+      __builtin_prefetch(objects[i - 2 * kAhead].get());
+      objects[i - kAhead]->PrefetchUpdate();
+    }
+    call(*objects[i]);
   }
 }
 
