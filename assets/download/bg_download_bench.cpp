@@ -9,6 +9,7 @@
 #include "assets/download/test_catalog.h"
 #include "assets/download/test_nginx.h"
 #include "benchmark/compare.h"
+#include "engine/asset/asset.h"
 #include "engine/base/log.h"
 #include "engine/base/text.h"
 #include "engine/device/device.h"
@@ -103,6 +104,7 @@ double MemoryForALargeBundle() {
   uint32_t crc = 0;
   for (int64_t i = 0; i < size; i += 1 << 20) crc = Common::Crc32(block, crc);
   client.catalog->remote->Set("large", {std::string(32, 'a'), static_cast<int32_t>(size), crc});
+  scenix::Resources::ReleaseUnused();  // what earlier measurements left would hide the need
   const double idle = ReadMemory("VmRSS:");
   std::ofstream("/proc/self/clear_refs") << "5";  // forgets the peak so far
   client.Fetch({"large"});
