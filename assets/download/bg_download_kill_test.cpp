@@ -90,6 +90,9 @@ class KilledClient : public testing::Test {
 };
 
 TEST_F(KilledClient, ServesOnlyWholeFilesAndFetchesNoneTwice) {
+#ifdef __SANITIZE_THREAD__
+  GTEST_SKIP() << "the thread sanitizer can't follow a fork";
+#endif
   const char* wanted = std::getenv("KILL_ROUNDS");
   const int rounds = wanted == nullptr ? 10 : std::atoi(wanted);
   std::mt19937 random(7);

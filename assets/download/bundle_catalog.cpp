@@ -1,21 +1,25 @@
 #include "assets/download/bundle_catalog.h"
 
-#include <atomic>
+#include <mutex>
+#include <utility>
 
 #include "engine/object/register.h"
 
 namespace Druv::Base {
 
 namespace {
-std::atomic<std::shared_ptr<BundleCatalog>> installed;
+std::mutex mutex;
+std::shared_ptr<BundleCatalog> installed;
 const auto kList = scenix::Register<BundleList>();
 }  // namespace
 
 void BundleCatalog::Install(std::shared_ptr<BundleCatalog> catalog) {
-  installed = std::move(catalog);
+  std::lock_guard lock(mutex);
+  installed.swap(catalog);  // the former one ends after the lock
 }
 
 std::shared_ptr<BundleCatalog> BundleCatalog::Get() {
+  std::lock_guard lock(mutex);
   return installed;
 }
 

@@ -3,6 +3,8 @@
 #include <cstddef>
 #include <cstdint>
 
+#include "engine/object/type_info.h"
+
 struct lua_State;
 
 namespace scenix {
@@ -19,6 +21,13 @@ class CValues {
   void Open(lua_State* state);
 
   static size_t SizeOf(Type type) noexcept;
+  static bool IsVector(TypeInfo::Form form) noexcept {
+    return form >= TypeInfo::Form::Vector2 && form <= TypeInfo::Form::Color;
+  }
+  static Type TypeOfVector(TypeInfo::Form form) noexcept {
+    return static_cast<Type>(Vector2 + static_cast<int>(form) -
+                             static_cast<int>(TypeInfo::Form::Vector2));
+  }
 
   // Other for everything that is none of them.
   Type TypeAt(lua_State* state, int index) const noexcept;

@@ -14,6 +14,7 @@
 #include "engine/lua/lua_env.h"
 #include "engine/lua/lua_function.h"
 #include "engine/lua/lua_value.h"
+#include "engine/lua/script_object.h"
 #include "engine/object/class.h"
 
 namespace scenix {

@@ -11,6 +11,7 @@
 #include "engine/base/error.h"
 #include "engine/lua/lua_env.h"
 #include "engine/lua/lua_function.h"
+#include "engine/lua/script_object.h"
 #include "engine/object/call_frame.h"
 #include "engine/object/type_of.h"
 #include "engine/scene/component.h"

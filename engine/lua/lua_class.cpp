@@ -13,6 +13,7 @@
 #include "engine/lua/init_chunk.h"
 #include "engine/lua/lua_call.h"
 #include "engine/lua/lua_function.h"
+#include "engine/lua/script_object.h"
 #include "engine/object/type_of.h"
 
 namespace scenix {

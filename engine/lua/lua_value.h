@@ -1,5 +1,8 @@
 #pragma once
 
+#include <string>
+#include <string_view>
+
 #include "engine/object/type_info.h"
 #include "engine/object/value.h"
 
@@ -21,6 +24,10 @@ void PushHeld(lua_State* state, const LuaHeld* value);
 // something that doesn't matter.
 bool PushAtOnce(lua_State* state, const TypeInfo& type, const void* value) noexcept;
 
+// Text where it lies in the script. A number becomes its text, as everywhere in scripts.
+std::string_view TextAt(lua_State* state, int index);
+[[noreturn]] void ThrowMisfit(lua_State* state, int index, const std::string& wanted);
+
 // Makes the value in raw memory.
 void ReadValue(lua_State* state, int index, const TypeInfo& type, void* memory);
 Value ReadValue(lua_State* state, int index);
@@ -33,28 +40,5 @@ int Fit(lua_State* state, int index, const TypeInfo& type) noexcept;
 // its out parameters.
 void ReadResults(lua_State* state, int first, const FunctionType& type, void* const* slots,
                  void* result);
-
-// What scripts hold of an object of C++. A plain object that nobody shares is lent to them for one
-// call (LentObject); afterwards it is absent.
-struct ScriptObject {
-  static const char kMark;  // its address tells our objects from those of other libraries
-  static const ScriptObject* At(lua_State* state, int index) noexcept;
-
-  const void* mark;
-  const Class* type;
-  int32_t id = 0;  // of an engine object
-  bool isLent = false;
-  std::shared_ptr<void> shared;  // the plain one
-
-  bool IsAbsent() const noexcept { return id == 0 && shared == nullptr; }
-};
-
-// Pushes the plain object at an address if scripts know it, and nothing when they don't.
-bool PushKnown(lua_State* state, const Class& type, const void* address) noexcept;
-// The next object at the address will be another one to the scripts.
-void Forget(lua_State* state, const Class& type, const void* address) noexcept;
-
-// The object as the members of `owner` want it. Throws Error when it is absent or of another class.
-void* ReceiverAt(lua_State* state, int index, const Class& owner);
 
 }  // namespace scenix

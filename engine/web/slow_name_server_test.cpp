@@ -1,5 +1,5 @@
 #include <chrono>
-#include <future>
+#include <semaphore>
 #include <string_view>
 #include <thread>
 
@@ -13,9 +13,8 @@
 namespace {
 
 constexpr std::string_view kSlowHost = "slow.test";
-std::promise<void> asked;
-std::promise<void> given_up;
-std::shared_future<void> is_given_up = given_up.get_future().share();
+std::binary_semaphore asked{0};
+std::binary_semaphore answers{0};
 
 }  // namespace
 
@@ -25,8 +24,8 @@ extern "C" int getaddrinfo(const char* name, const char* service, const addrinfo
   static const auto system =
       reinterpret_cast<decltype(&getaddrinfo)>(dlsym(RTLD_NEXT, "getaddrinfo"));
   if (name == nullptr || name != kSlowHost) return system(name, service, hints, result);
-  asked.set_value();
-  is_given_up.wait_for(std::chrono::seconds(10));
+  asked.release();
+  static_cast<void>(answers.try_acquire_for(std::chrono::seconds(10)));
   return EAI_AGAIN;
 }
 
@@ -36,14 +35,14 @@ namespace {
 TEST(WebRequest, ASlowNameServerHoldsUpNobodyElse) {
   TestServer server([](const TestServer::Request&) { return TestServer::Answer{.body = "quick"}; });
   const auto slow = WebRequest::Send({.url = "http://slow.test/"});
-  asked.get_future().wait();
+  asked.acquire();
   slow->Abort();
   const auto other = WebRequest::Send({.url = server.Url("/")});
   for (int i = 0; i < 500 && !other->IsDone(); ++i) {
     std::this_thread::sleep_for(std::chrono::milliseconds(10));
   }
   EXPECT_EQ(other->GetText(), "quick");
-  given_up.set_value();
+  answers.release();
 }
 
 }  // namespace

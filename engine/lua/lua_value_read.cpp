@@ -1,0 +1,287 @@
+#include <cmath>
+#include <cstring>
+#include <lua.hpp>
+#include <new>
+#include <string>
+
+#include "engine/base/error.h"
+#include "engine/lua/lua_core.h"
+#include "engine/lua/lua_value.h"
+#include "engine/lua/script_object.h"
+#include "engine/object/call_frame.h"
+#include "engine/object/class.h"
+
+namespace scenix {
+
+namespace {
+
+using Form = TypeInfo::Form;
+
+std::string NameOfType(const TypeInfo& type) {
+  if (type.IsNumber()) return "number";
+  if (CValues::IsVector(type.form)) return "vector";
+  switch (type.form) {
+    case Form::Bool:
+      return "boolean";
+    case Form::Text:
+    case Form::TextView:
+    case Form::Bytes:
+      return "string";
+    case Form::Type:
+      return "class";
+    case Form::List:
+    case Form::Map:
+      return "table";
+    case Form::Callback:
+      return "function";
+    case Form::Optional:
+      return NameOfType(*type.item);
+    default:
+      return type.type == nullptr || type.type->GetFullName().empty() ? type.GetName()
+                                                                      : type.type->GetFullName();
+  }
+}
+
+// A whole number as a script gives it: the fraction is cut, what no int64 holds is cut to the
+// nearest, but for masks that fill all 64 bits.
+int64_t Whole(double number) noexcept {
+  if (std::abs(number) < 0x1p63) return static_cast<int64_t>(number);
+  if (number >= 0x1p63) {
+    return number < 0x1p64 ? static_cast<int64_t>(static_cast<uint64_t>(number)) : INT64_MAX;
+  }
+  return number < 0 ? INT64_MIN : 0;
+}
+
+template <class T>
+void Store(void* memory, T value) noexcept {
+  std::memcpy(memory, &value, sizeof(T));
+}
+
+void StoreWhole(void* memory, const TypeInfo& type, int64_t number) noexcept {
+  if (type.form == Form::Float)
+    Store(memory, static_cast<float>(number));
+  else if (type.form == Form::Double)
+    Store(memory, static_cast<double>(number));
+  else
+    std::memcpy(memory, &number, type.size);  // the lower bytes
+}
+
+}  // namespace
+
+void ThrowMisfit(lua_State* state, int index, const std::string& wanted) {
+  throw Error("expected " + wanted + ", got " + NameOfValue(state, index));
+}
+
+std::string_view TextAt(lua_State* state, int index) {
+  if (lua_isnoneornil(state, index)) return {};
+  if (lua_type(state, index) == LUA_TNUMBER) {
+    lua_pushvalue(state, index);
+    Protect(state, 1, [](lua_State* inner) {
+      lua_tostring(inner, 1);
+      return 1;
+    });
+    lua_replace(state, index);
+  }
+  if (lua_type(state, index) != LUA_TSTRING) ThrowMisfit(state, index, "string");
+  size_t length = 0;
+  const char* text = lua_tolstring(state, index, &length);
+  return {text, length};
+}
+
+void ReadNumber(lua_State* state, int index, const TypeInfo& type, void* memory) {
+  if (lua_isnumber(state, index) != 0) {
+    const double number = lua_tonumber(state, index);
+    if (type.form == Form::Double)
+      Store(memory, number);
+    else if (type.form == Form::Float)
+      Store(memory, static_cast<float>(number));
+    else
+      StoreWhole(memory, type, Whole(number));
+    return;
+  }
+  const CValues::Type wide = LuaCore::Current().GetCValues().TypeAt(state, index);
+  if (wide != CValues::Int64 && wide != CValues::UInt64) ThrowMisfit(state, index, "number");
+  int64_t number;
+  std::memcpy(&number, lua_topointer(state, index), sizeof(number));
+  if (wide == CValues::UInt64 && type.form == Form::Double)
+    Store(memory, static_cast<double>(static_cast<uint64_t>(number)));
+  else
+    StoreWhole(memory, type, number);
+}
+
+namespace {
+
+// Vectors are also read from tables: {x = 1, y = 2} or {1, 2}.
+void ReadVector(lua_State* state, int index, const TypeInfo& type, void* memory) {
+  const CValues::Type wanted = CValues::TypeOfVector(type.form);
+  if (LuaCore::Current().GetCValues().TypeAt(state, index) == wanted) {
+    std::memcpy(memory, lua_topointer(state, index), type.size);
+    return;
+  }
+  if (lua_type(state, index) != LUA_TTABLE) ThrowMisfit(state, index, NameOfType(type));
+  static constexpr const char* kFields[2][4] = {{"x", "y", "z", "w"}, {"r", "g", "b", "a"}};
+  const int count = static_cast<int>(type.size / sizeof(float));
+  lua_pushvalue(state, index);
+  Protect(state, 1, [&](lua_State* inner) {
+    for (int i = 0; i < count; ++i) {
+      lua_getfield(inner, 1, kFields[type.form == Form::Color][i]);
+      if (lua_isnil(inner, -1)) {
+        lua_pop(inner, 1);
+        lua_rawgeti(inner, 1, i + 1);
+      }
+    }
+    return count;
+  });
+  for (int i = 0; i < count; ++i) {
+    const int at = i - count;
+    if (lua_type(state, at) != LUA_TNUMBER) ThrowMisfit(state, index, NameOfType(type));
+    static_cast<float*>(memory)[i] = static_cast<float>(lua_tonumber(state, at));
+  }
+  lua_pop(state, count);
+}
+
+void ReadObject(lua_State* state, int index, const TypeInfo& type, void* memory) {
+  int32_t id = 0;
+  if (!lua_isnoneornil(state, index)) {
+    const ScriptObject* object = ScriptObject::At(state, index);
+    if (object == nullptr || object->id == 0 || !object->type->IsA(*type.type)) {
+      ThrowMisfit(state, index, type.type->GetFullName());
+    }
+    id = object->id;
+  }
+  Store(memory, id);
+}
+
+void ReadList(lua_State* state, int index, const TypeInfo& type, void* list) {
+  const int count = static_cast<int>(lua_objlen(state, index));
+  for (int i = 1; i <= count; ++i) {
+    lua_rawgeti(state, index, i);
+    CallFrame frame;
+    ReadValue(state, lua_gettop(state), *type.item, frame.Place(*type.item));
+    frame.Keep();
+    type.list->add(list, frame[0]);
+    lua_pop(state, 1);
+  }
+}
+
+void ReadMap(lua_State* state, int index, const TypeInfo& type, void* map) {
+  lua_pushnil(state);
+  while (lua_next(state, index) != 0) {
+    CallFrame frame;
+    lua_pushvalue(state, -2);  // reading may change its place, which the walk needs
+    ReadValue(state, lua_gettop(state), *type.key, frame.Place(*type.key));
+    frame.Keep();
+    ReadValue(state, lua_gettop(state) - 1, *type.item, frame.Place(*type.item));
+    frame.Keep();
+    type.map->set(map, frame[0], frame[1]);
+    lua_pop(state, 2);
+  }
+}
+
+// A list or map that scripts hand over as a table, or as a shared one of any type: copied.
+void ReadContainer(lua_State* state, int index, const TypeInfo& type, void* memory) {
+  if (lua_isnoneornil(state, index) || lua_istable(state, index)) {
+    type.create(memory);
+    if (lua_istable(state, index)) {
+      try {
+        (type.form == Form::List ? ReadList : ReadMap)(state, index, type, memory);
+      } catch (...) {
+        type.destroy(memory);
+        throw;
+      }
+    }
+    return;
+  }
+  const ScriptObject* object = ScriptObject::At(state, index);
+  const TypeInfo* shared = object == nullptr ? nullptr : object->type->GetContainer();
+  if (shared == nullptr) ThrowMisfit(state, index, "table");
+  type.fromValue(memory, shared->toValue(object->shared.get()));
+}
+
+void ReadCallback(lua_State* state, int index, const TypeInfo& type, void* memory) {
+  if (lua_isnoneornil(state, index))
+    type.create(memory);
+  else if (lua_type(state, index) == LUA_TFUNCTION && !lua_iscfunction(state, index))
+    type.callback->fromScript(memory, LuaCore::Current().Hold(state, index));
+  else if (lua_type(state, index) == LUA_TFUNCTION)
+    type.fromValue(memory, ReadValue(state, index));  // it may be a callback of C++
+  else
+    ThrowMisfit(state, index, "function");
+}
+
+}  // namespace
+
+void ReadValue(lua_State* state, int index, const TypeInfo& type, void* memory) {
+  switch (type.form) {
+    case Form::Bool:
+      if (!lua_isboolean(state, index) && !lua_isnoneornil(state, index)) {
+        ThrowMisfit(state, index, "boolean");
+      }
+      return Store(memory, lua_toboolean(state, index) != 0);
+    case Form::Text:
+      new (memory) std::string(TextAt(state, index));
+      return;
+    case Form::TextView:
+      new (memory) std::string_view(TextAt(state, index));
+      return;
+    case Form::Bytes: {
+      const std::string_view text = TextAt(state, index);
+      new (memory) Bytes(text.begin(), text.end());
+      return;
+    }
+    case Form::Vector2:
+    case Form::Vector3:
+    case Form::Vector4:
+    case Form::Quaternion:
+    case Form::Color:
+      return ReadVector(state, index, type, memory);
+    case Form::Object:
+      return ReadObject(state, index, type, memory);
+    case Form::List:
+    case Form::Map:
+      return ReadContainer(state, index, type, memory);
+    case Form::Optional: {
+      type.create(memory);
+      if (lua_isnoneornil(state, index)) return;
+      CallFrame frame;
+      ReadValue(state, index, *type.item, frame.Place(*type.item));
+      frame.Keep();
+      return type.list->add(memory, frame[0]);
+    }
+    case Form::Callback:
+      return ReadCallback(state, index, type, memory);
+    case Form::Value:
+      new (memory) Value(ReadValue(state, index));
+      return;
+    case Form::Script:
+      return type.script->read(state, index, memory);
+    case Form::Type:
+    case Form::Shared:
+    case Form::Record:
+      return type.fromValue(memory, ReadValue(state, index));
+    default:
+      return ReadNumber(state, index, type, memory);
+  }
+}
+
+void ReadResults(lua_State* state, int first, const FunctionType& type, void* const* slots,
+                 void* result) {
+  int index = lua_gettop(state) + 1 + first;
+  if (type.result != nullptr) {
+    try {
+      ReadValue(state, index++, *type.result, result);
+    } catch (const Error& error) {
+      throw Error(std::string("result of a script function: ") + error.what());
+    }
+  }
+  for (size_t i = 0; i < type.parameters.size(); ++i) {
+    const Parameter& parameter = type.parameters[i];
+    if (parameter.way == Parameter::Way::In) continue;
+    CallFrame frame;
+    ReadValue(state, index++, *parameter.type, frame.Place(*parameter.type));
+    frame.Keep();
+    parameter.type->Assign(slots[i], frame[0]);
+  }
+}
+
+}  // namespace scenix
