@@ -66,7 +66,7 @@ TEST_F(MainLoopTest, FramesCallScriptsInTheirOrderWithTheRealTimeScaled) {
 }
 
 TEST_F(MainLoopTest, TheBackKeyIsASecondPressForHalfASecond) {
-  for (const double pause : {0.125, 0.125, 0.375}) {
+  for (const double pause : {0.125, 0.125, 0.5}) {
     Step(pause);
     Input::PressKey(Input::kBackKey);
     Step(0.125);
