@@ -15,6 +15,7 @@
 #include "assets/download/checksum_pass.h"
 #include "core/logging/trace_log.h"
 #include "engine/base/file.h"
+#include "engine/base/shared_slot.h"
 #include "engine/base/text.h"
 #include "engine/device/device.h"
 #include "engine/frame/time.h"
@@ -43,8 +44,8 @@ struct CacheState {
 
 using State = std::shared_ptr<CacheState>;
 
-std::atomic<State>& CurrentState() {
-  static std::atomic<State> state = std::make_shared<CacheState>();
+scenix::SharedSlot<CacheState>& CurrentState() {
+  static scenix::SharedSlot<CacheState> state(std::make_shared<CacheState>());
   return state;
 }
 
@@ -115,23 +116,23 @@ void SaveWhenDirty(const std::stop_token& stop) {
 }  // namespace
 
 void BgDownloadFileMgr::InitCachingFileMgr() {
-  GetRoot(*CurrentState().load());
+  GetRoot(*CurrentState().Get());
 }
 
 std::string BgDownloadFileMgr::GetRootPath() {
-  const State state = CurrentState();
+  const State state = CurrentState().Get();
   std::lock_guard lock(state->mutex);
   return state->rootPath;
 }
 
 std::string BgDownloadFileMgr::GetNewCachingDataPath(const std::string& abName) {
-  return GetNewPath(*CurrentState().load(), abName);
+  return GetNewPath(*CurrentState().Get(), abName);
 }
 
 std::string BgDownloadFileMgr::GetCurNewCachingDataPath(const std::string& abName) {
   const auto catalog = BundleCatalog::Get();
   const std::string hash = GetHash(catalog ? catalog->GetCachingList() : nullptr, abName);
-  return MakeDataPath(*CurrentState().load(), abName, hash);
+  return MakeDataPath(*CurrentState().Get(), abName, hash);
 }
 
 void BgDownloadFileMgr::SetNewCachingPath(const std::string& abName) {
@@ -139,7 +140,7 @@ void BgDownloadFileMgr::SetNewCachingPath(const std::string& abName) {
 }
 
 void BgDownloadFileMgr::SetNewCachingPaths(const std::shared_ptr<BundleList>& list) {
-  const State state = CurrentState();
+  const State state = CurrentState().Get();
   std::lock_guard lock(state->mutex);
   if (!state->firstList) state->firstList = list;
 }
@@ -151,7 +152,7 @@ std::string BgDownloadFileMgr::GetHashFolder(std::string_view hash) {
 }
 
 void BgDownloadFileMgr::CheckSum() {
-  const State state = CurrentState();
+  const State state = CurrentState().Get();
   ChecksumPass pass;
   pass.saveWhileRunning = true;
   pass.pathOf = [state](const std::string& name) { return GetNewPath(*state, name); };
@@ -168,11 +169,11 @@ void BgDownloadFileMgr::CheckSum() {
 }
 
 void BgDownloadFileMgr::StopCheckSumThread() {
-  CurrentState().load()->checkSum.request_stop();
+  CurrentState().Get()->checkSum.request_stop();
 }
 
 void BgDownloadFileMgr::PreABCheckSum(const std::string& names) {
-  const State state = CurrentState();
+  const State state = CurrentState().Get();
   if (names.empty()) {
     state->preABChecked = true;
     return;
@@ -193,11 +194,11 @@ void BgDownloadFileMgr::PreABCheckSum(const std::string& names) {
 }
 
 void BgDownloadFileMgr::StopPreCheckThread() {
-  CurrentState().load()->preCheck.request_stop();
+  CurrentState().Get()->preCheck.request_stop();
 }
 
 bool BgDownloadFileMgr::GetPreABChecked() {
-  return CurrentState().load()->preABChecked;
+  return CurrentState().Get()->preABChecked;
 }
 
 void BgDownloadFileMgr::CheckSaveCacheFileTxt(const std::shared_ptr<BundleList>& list) {
@@ -213,7 +214,7 @@ void BgDownloadFileMgr::CheckSaveCacheFileTxt(const std::shared_ptr<BundleList>&
 void BgDownloadFileMgr::DisposeBgDownloadFile() {
   StopCheckSumThread();
   StopPreCheckThread();
-  CurrentState() = std::make_shared<CacheState>();
+  CurrentState().Set(std::make_shared<CacheState>());
 }
 
 void BgDownloadFileMgr::SaveInfo(const std::string& path, const std::string& text) {

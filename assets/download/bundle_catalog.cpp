@@ -1,26 +1,23 @@
 #include "assets/download/bundle_catalog.h"
 
-#include <mutex>
 #include <utility>
 
+#include "engine/base/shared_slot.h"
 #include "engine/object/register.h"
 
 namespace Druv::Base {
 
 namespace {
-std::mutex mutex;
-std::shared_ptr<BundleCatalog> installed;
+scenix::SharedSlot<BundleCatalog> installed;
 const auto kList = scenix::Register<BundleList>();
 }  // namespace
 
 void BundleCatalog::Install(std::shared_ptr<BundleCatalog> catalog) {
-  std::lock_guard lock(mutex);
-  installed.swap(catalog);  // the former one ends after the lock
+  installed.Set(std::move(catalog));
 }
 
 std::shared_ptr<BundleCatalog> BundleCatalog::Get() {
-  std::lock_guard lock(mutex);
-  return installed;
+  return installed.Get();
 }
 
 }  // namespace Druv::Base
