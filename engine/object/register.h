@@ -191,6 +191,12 @@ class Registration : Registrar {
     LastField().isStored = false;
     return std::move(*this);
   }
+  // Has the last member stored although it isn't by itself: a property, through its getter and
+  // setter, or a shared plain object, which each copy of its holder then gets anew.
+  Registration&& Stored() && {
+    LastField().isStored = true;
+    return std::move(*this);
+  }
 
   // A value behind a getter and, unless it is read-only, a setter.
   template <auto Get, auto Set = nullptr>

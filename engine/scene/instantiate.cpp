@@ -64,21 +64,28 @@ class TreeCopy {
 
   Value Redirected(const TypeInfo& type, const Value& value) const {
     return ConvertItems(type, value, [this](const TypeInfo& type, const Value& item) {
-      if (type.form == TypeInfo::Form::Record) RedirectRecord(*item.As<SharedObject>());
+      if (const auto* record = item.As<SharedObject>()) {
+        // One that was read from a record field is a copy already.
+        if (type.form == TypeInfo::Form::Record) return CopyRecord(*record, *record);
+        if (type.form == TypeInfo::Form::Shared) {
+          return CopyRecord(*record, record->type->CreateShared());
+        }
+      }
       const auto* object = item.As<Ref<Object>>();
       const auto copy = copies_.find(object == nullptr ? 0 : object->GetInstanceId());
       return copy == copies_.end() ? item : Value(Ref<Object>(copy->second));
     });
   }
 
-  // A record that was read from a field is a copy already.
-  void RedirectRecord(const SharedObject& record) const {
-    for (const Class* type = record.type; type != nullptr; type = type->GetBase()) {
-      void* object = record.type->Upcast(record.object.get(), *type);
+  Value CopyRecord(const SharedObject& from, const SharedObject& to) const {
+    for (const Class* type = from.type; type != nullptr; type = type->GetBase()) {
+      void* source = from.type->Upcast(from.object.get(), *type);
+      void* target = to.type->Upcast(to.object.get(), *type);
       for (const FieldInfo& field : type->GetFields()) {
-        if (field.isStored) field.Set(object, Redirected(*field.type, field.Get(object)));
+        if (field.isStored) field.Set(target, Redirected(*field.type, field.Get(source)));
       }
     }
+    return to;
   }
 
   SceneObject* root_ = nullptr;

@@ -153,7 +153,7 @@ class StoredReader {
 
   Value ReadItem(const TypeInfo& type, const Value& value) {
     if (type.form == TypeInfo::Form::Object) return Find(value, *type.type);
-    if (type.form == TypeInfo::Form::Record) {
+    if (type.form == TypeInfo::Form::Record || type.form == TypeInfo::Form::Shared) {
       const SharedObject record = type.type->CreateShared();
       ReadFields(record.object.get(), *type.type, value);
       return record;

@@ -34,6 +34,13 @@ class Panel : public scenix::Component {
   std::vector<Ref<scenix::Object>> objects;
   std::vector<Item> items;
   int notStored = 0;
+  std::shared_ptr<Item> own;
+
+  int GetLevel() const { return level_; }
+  void SetLevel(int level) { level_ = std::min(level, 9); }
+
+ private:
+  int level_ = 0;
 };
 
 class Table : public scenix::Object {
@@ -58,7 +65,11 @@ const auto kPanel = scenix::Register<Panel, scenix::Component>()
                         .Field<&Panel::objects>()
                         .Field<&Panel::items>()
                         .Field<&Panel::notStored>()
-                        .NotStored();
+                        .NotStored()
+                        .Field<&Panel::own>()
+                        .Stored()
+                        .Property<&Panel::GetLevel, &Panel::SetLevel>("level")
+                        .Stored();
 const auto kTable = scenix::Register<Table, scenix::Object>().Field<&Table::names>();
 
 }  // namespace StoredSample
@@ -96,6 +107,18 @@ constexpr const char* kPanelText = R"({
       "items": [{"next": 1}, {"next": 2, "target": "#label"}]}},
     {"class": "StoredSample.Panel", "id": "second"}],
   "children": [{"name": "Label", "id": "label"}]})";
+
+TEST_F(StoredTest, PropertiesAndSharedObjectsAreStoredWhereTheClassSaysSo) {
+  const auto original = ReadTemplate(R"({"name": "Bar", "id": "bar", "components": [
+      {"class": "Panel", "fields": {"level": 12, "own": {"next": 3, "target": "#bar"}}}]})",
+                                     "bar", {});
+  const auto copy = SceneObject::Instantiate(original);
+  const auto panel = copy->GetComponent<Panel>();
+  EXPECT_EQ(panel->GetLevel(), 9);
+  EXPECT_EQ(panel->own->next, 3);
+  EXPECT_EQ(panel->own->target, copy);
+  EXPECT_EQ(original->GetComponent<Panel>()->own->target, original);
+}
 
 TEST_F(StoredTest, ATemplateHoldsFieldsAndReferences) {
   const auto root = Read(kPanelText);

@@ -8,12 +8,15 @@
 
 #include "engine/math/rotation.h"
 #include "engine/object/register.h"
+#include "engine/scene/move_listener.h"
 #include "engine/scene/scene.h"
 #include "engine/scene/scene_object.h"
 
 namespace scenix {
 
 namespace {
+
+MoveListener moveListener = nullptr;
 
 // A length along an axis that has shrunk to nothing can't be told any more.
 Vector3 Divide(const Vector3& a, const Vector3& b) noexcept {
@@ -121,10 +124,16 @@ void Transform::SetParent(Ref<Transform> newParent, bool keepWorldPlacement) {
   SceneObject::FollowActivity(std::array{this});
 }
 
+void SetMoveListener(MoveListener listener) noexcept {
+  moveListener = listener;
+}
+
 void Transform::Move(Transform* parent, Scene* scene, bool keepWorldPlacement) {
+  const Transform* former = parent_;
   if (!keepWorldPlacement) {
     Detach();
     Attach(parent, scene);
+    if (moveListener != nullptr) moveListener(*this, former, false);
     return;
   }
   const Vector3 position = GetPosition();
@@ -139,6 +148,7 @@ void Transform::Move(Transform* parent, Scene* scene, bool keepWorldPlacement) {
   for (int axis = 0; axis < 3; ++axis) {
     scale_[axis] = unit[axis] == 0 ? local[axis] : scale[axis] / unit[axis];
   }
+  if (moveListener != nullptr) moveListener(*this, former, true);
 }
 
 std::vector<Transform*>* Transform::Siblings() const noexcept {
