@@ -8,24 +8,22 @@
 #include "engine/base/error.h"
 #include "engine/draw/image_file.h"
 #include "engine/draw/render_target.h"
+#include "engine/math/scalar.h"
 #include "engine/object/register.h"
 
 namespace scenix {
 
 namespace {
 
-uint8_t ToByte(float part) noexcept {
-  return static_cast<uint8_t>(std::clamp(part, 0.0f, 1.0f) * 255 + 0.5f);
-}
-
-float ToPart(uint8_t byte) noexcept {
-  return static_cast<float>(byte) / 255;
-}
-
+const bool kFilters = RegisterEnum<TextureFilter, TextureFilter::Point, TextureFilter::Bilinear>();
+const bool kWraps = RegisterEnum<TextureWrap, TextureWrap::Repeat, TextureWrap::Clamp>();
 const bool kFormats = RegisterEnum<TextureFormat, TextureFormat::Rgba32, TextureFormat::Rgb24>();
 const auto kTexture = Register<Texture, Asset>()
                           .Property<&Texture::GetWidth>("width")
                           .Property<&Texture::GetHeight>("height")
+                          .Field<&Texture::filter>()
+                          .Field<&Texture::wrap>()
+                          .Method<&Texture::Sample>()
                           .Method<&Texture::GetPixel>()
                           .Method<&Texture::SetPixel>()
                           .Method<&Texture::LoadImage>()
@@ -39,7 +37,6 @@ Texture::Texture(int width, int height, TextureFormat format)
   if (width < 1 || height < 1 || width > kLargestSide || height > kLargestSide) {
     throw Error(fmt::format("a texture can't have {} x {} pixels", width, height));
   }
-  pixels_.assign(static_cast<size_t>(width) * static_cast<size_t>(height), Fitted({}));
 }
 
 Pixel Texture::Fitted(Pixel pixel) const noexcept {
@@ -49,6 +46,7 @@ Pixel Texture::Fitted(Pixel pixel) const noexcept {
 
 std::span<const Pixel> Texture::GetPixels() const {
   if (!readable_) throw Error(fmt::format("texture \"{}\" is not readable", GetName()));
+  if (IsBlank()) pixels_.assign(static_cast<size_t>(width_ * height_), Fitted({}));
   return pixels_;
 }
 
@@ -60,15 +58,35 @@ std::span<Pixel> Texture::GetPixels() {
 Color Texture::GetPixel(int x, int y) const {
   x = std::clamp(x, 0, width_ - 1);
   y = std::clamp(y, 0, height_ - 1);
-  const Pixel pixel = GetPixels()[static_cast<size_t>(x + y * width_)];
-  return {ToPart(pixel.r), ToPart(pixel.g), ToPart(pixel.b), ToPart(pixel.a)};
+  return ToColor(GetPixels()[static_cast<size_t>(x + y * width_)]);
+}
+
+Pixel Texture::At(int x, int y) const noexcept {
+  return IsBlank() ? Fitted({}) : pixels_[static_cast<size_t>(x + y * width_)];
+}
+
+Color Texture::Sample(const Vector2& place) const noexcept {
+  const auto inside = [this](int64_t index, int64_t count) {
+    return static_cast<int>(wrap == TextureWrap::Repeat ? (index % count + count) % count
+                                                        : Clamp<int64_t>(index, 0, count - 1));
+  };
+  const auto read = [&](int64_t x, int64_t y) {
+    return ToColor(At(inside(x, width_), inside(y, height_)));
+  };
+  Vector2 at = place * Vector2(width_, height_);
+  if (filter == TextureFilter::Point) return read(FloorToInt(at.x), FloorToInt(at.y));
+  at -= 0.5f;
+  const int64_t x = FloorToInt(at.x);
+  const int64_t y = FloorToInt(at.y);
+  const Vector2 part = glm::fract(at);
+  return Lerp(Lerp(read(x, y), read(x + 1, y), part.x),
+              Lerp(read(x, y + 1), read(x + 1, y + 1), part.x), part.y);
 }
 
 void Texture::SetPixel(int x, int y, const Color& color) {
   const auto pixels = GetPixels();
   if (x < 0 || y < 0 || x >= width_ || y >= height_) return;
-  pixels[static_cast<size_t>(x + y * width_)] =
-      Fitted({ToByte(color.r), ToByte(color.g), ToByte(color.b), ToByte(color.a)});
+  pixels[static_cast<size_t>(x + y * width_)] = Fitted(ToPixel(color));
 }
 
 bool Texture::LoadImage(const Bytes& file) {
@@ -101,9 +119,8 @@ void Texture::ReadPixels(int fromX, int fromY, int width, int height, int toX, i
   const auto [bottom, top] = range(fromY, toY, height, source.height_, height_);
   for (int64_t y = bottom; y < top; ++y) {
     for (int64_t x = left; x < right; ++x) {
-      const int64_t from = x - toX + fromX + (y - toY + fromY) * source.width_;
       pixels[static_cast<size_t>(x + y * width_)] =
-          Fitted(source.pixels_[static_cast<size_t>(from)]);
+          Fitted(source.At(static_cast<int>(x - toX + fromX), static_cast<int>(y - toY + fromY)));
     }
   }
 }

@@ -5,14 +5,9 @@
 #include <vector>
 
 #include "engine/asset/asset.h"
-#include "engine/math/math.h"
+#include "engine/math/color.h"
 
 namespace scenix {
-
-struct Pixel {
-  uint8_t r = 0, g = 0, b = 0, a = 0;
-  friend bool operator==(const Pixel&, const Pixel&) = default;
-};
 
 struct Image;
 
@@ -20,6 +15,9 @@ enum class TextureFormat {
   Rgba32,
   Rgb24  // opaque: alpha is always 255
 };
+
+enum class TextureFilter { Point, Bilinear };
+enum class TextureWrap { Repeat, Clamp };
 
 // A picture with real pixels. Row 0 is the lowest one. Main thread.
 class Texture : public Asset {
@@ -40,6 +38,14 @@ class Texture : public Asset {
   Color GetPixel(int x, int y) const;
   void SetPixel(int x, int y, const Color& color);
 
+  // The colour at a place from (0, 0) to (1, 1), as `filter` and `wrap` say. This is how drawing
+  // reads, so it works on unreadable pixels too.
+  Color Sample(const Vector2& place) const noexcept;
+
+  // Pixels take memory only from their first use on, and until this makes them black again.
+  void Discard() noexcept { pixels_ = {}; }
+  bool IsBlank() const noexcept { return pixels_.empty(); }
+
   // Leaves the pixels to the drawing alone.
   void MakeUnreadable() noexcept { readable_ = false; }
 
@@ -53,14 +59,18 @@ class Texture : public Asset {
   // picture doesn't have is left out.
   void ReadPixels(int fromX, int fromY, int width, int height, int toX = 0, int toY = 0);
 
+  TextureFilter filter = TextureFilter::Bilinear;
+  TextureWrap wrap = TextureWrap::Clamp;
+
  private:
+  Pixel At(int x, int y) const noexcept;
   Pixel Fitted(Pixel pixel) const noexcept;
 
   int width_;
   int height_;
   TextureFormat format_;
   bool readable_ = true;
-  std::vector<Pixel> pixels_;
+  mutable std::vector<Pixel> pixels_;
 };
 
 }  // namespace scenix

@@ -3,6 +3,8 @@
 #include <cmath>
 #include <numbers>
 
+#include "engine/math/vectors.h"
+
 namespace scenix {
 
 namespace {
@@ -40,6 +42,40 @@ Vector3 ToEuler(const Quaternion& rotation) noexcept {
   }
   return {x, WrappedDegrees(std::atan2(forwardX, forwardZ)),
           WrappedDegrees(std::atan2(2 * (q.x * q.y + q.w * q.z), 1 - 2 * (q.x * q.x + q.z * q.z)))};
+}
+
+Quaternion AngleAxis(float degrees, const Vector3& axis) noexcept {
+  const Vector3 unit = Normalized(axis);
+  return unit == Vector3(0) ? kNoRotation : glm::angleAxis(degrees * kRadiansPerDegree, unit);
+}
+
+Quaternion FromToRotation(const Vector3& from, const Vector3& to) noexcept {
+  const Vector3 a = Normalized(from);
+  const Vector3 b = Normalized(to);
+  const float cosine = glm::dot(a, b);
+  if (cosine > -1 + 1e-6f) return glm::normalize(Quaternion(1 + cosine, glm::cross(a, b)));
+  // Opposite directions: half a turn about anything that is square to them.
+  return AngleAxis(180, glm::cross(a, std::abs(a.x) < 0.9f ? Vector3(1, 0, 0) : Vector3(0, 0, 1)));
+}
+
+Quaternion LookRotation(const Vector3& forward, const Vector3& up) noexcept {
+  const Vector3 z = Normalized(forward);
+  const Vector3 x = Normalized(glm::cross(up, z));
+  if (x == Vector3(0)) return FromToRotation({0, 0, 1}, z);
+  return glm::quat_cast(glm::mat3(x, glm::cross(z, x), z));
+}
+
+Quaternion Nlerp(const Quaternion& from, const Quaternion& to, float t) noexcept {
+  t = Clamp01(t);
+  return glm::normalize(from * (1 - t) + (glm::dot(from, to) < 0 ? -to : to) * t);
+}
+
+Quaternion Slerp(const Quaternion& from, const Quaternion& to, float t) noexcept {
+  return glm::normalize(glm::slerp(from, to, Clamp01(t)));
+}
+
+float Angle(const Quaternion& from, const Quaternion& to) noexcept {
+  return 2 * std::acos(std::min(std::abs(glm::dot(from, to)), 1.0f)) * kDegreesPerRadian;
 }
 
 }  // namespace scenix
