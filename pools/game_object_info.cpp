@@ -45,7 +45,7 @@ void GameObjectInfo::SetActive(bool bActive) const {
             [](scenix::ParticleSystem& particles) { particles.Simulate(0, true, true, true); });
   ForLiving(animtors, [](scenix::Animator& animator) {
     if (animator.GetSceneObject()->IsActiveInHierarchy()) {
-      animator.Play(animator.GetCurrentState(0), -1, 0);
+      animator.Play(animator.GetCurrentState().nameHash, 0);
     }
   });
   ForLiving(animations, [](scenix::Animation& animation) { animation.Play(); });

@@ -2,7 +2,9 @@
 
 #include <vector>
 
-#include "engine/effects/effects.h"
+#include "engine/animation/animation.h"
+#include "engine/animation/animator.h"
+#include "engine/effects/particle_system.h"
 #include "engine/scene/scene_object.h"
 
 namespace GenericObjectPool {

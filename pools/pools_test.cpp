@@ -10,8 +10,8 @@
 #include "assets/bundles/test_game.h"
 #include "core/runtime/message_manager.h"
 #include "core/runtime/static_cleanup.h"
+#include "engine/animation/animation_clip.h"
 #include "engine/asset/asset_bundle.h"
-#include "engine/effects/effects.h"
 #include "engine/frame/frame_loop.h"
 #include "engine/lua/lua_env.h"
 #include "engine/object/object_table.h"
@@ -244,8 +244,12 @@ TEST_F(PoolsTest, AnEffectStartsOverForEachUser) {
   const auto flame = SceneObject::Create("Flame");
   flame->AddComponent<scenix::ParticleSystem>()->duration = 10;
   const auto wings = SceneObject::Create("wings");
-  wings->AddComponent<scenix::Animator>();
-  wings->AddComponent<scenix::Animation>();
+  auto* flap = scenix::Create<scenix::AnimationClip>();
+  flap->duration = 10;
+  auto* states = scenix::Create<scenix::AnimatorController>();
+  states->states = {{"Flap", flap}};
+  wings->AddComponent<scenix::Animator>()->controller = states;
+  wings->AddComponent<scenix::Animation>()->clip = flap;
   wings->GetTransform()->SetParent(flame->GetTransform());
   const auto parent = SceneObject::Create("parent")->GetTransform();
   GameObjectPool::GetPrefabPool()->SetActive(PoolType::Stay, true);
@@ -258,7 +262,7 @@ TEST_F(PoolsTest, AnEffectStartsOverForEachUser) {
     EXPECT_TRUE(particles->IsPlaying() && animation->IsPlaying());
     EXPECT_TRUE(animator->IsActiveAndEnabled());
     for (const float time :
-         {particles->GetTime(), animator->GetNormalizedTime(), animation->GetTime()}) {
+         {particles->GetTime(), animator->GetCurrentState().normalizedTime, animation->GetTime()}) {
       EXPECT_EQ(time, 0) << "user " << user;
     }
     scenix::FrameLoop::Step(1);

@@ -60,13 +60,9 @@ class StoredReader {
   }
 
   Ref<Object> ReadAsset(const Value& stored) {
-    const Class& type = ClassNamed(stored["class"]);
-    if (type.IsA(ClassOf<SceneObject>()) || type.IsA(ClassOf<Component>())) {
-      throw Error(type.GetFullName() + " is no data asset");
-    }
-    Object* asset = type.CreateObject();
-    made_.emplace_back(asset);
+    Object* asset = CreateAsset(stored);
     fields_.emplace_back(asset, stored["fields"]);
+    owner_ = dynamic_cast<PartOwner*>(asset);
     at_ = asset;
     for (const auto& [key, value] : MapOf(stored)) {
       if (key != "class" && key != "fields") ThrowUnknown(key);
@@ -80,6 +76,32 @@ class StoredReader {
   }
 
  private:
+  Object* CreateAsset(const Value& stored) {
+    const Class& type = ClassNamed(stored["class"]);
+    if (type.IsA(ClassOf<SceneObject>()) || type.IsA(ClassOf<Component>())) {
+      throw Error(type.GetFullName() + " is no data asset");
+    }
+    Object* asset = type.CreateObject();
+    made_.emplace_back(asset);
+    return asset;
+  }
+
+  Ref<Object> ReadPart(const Value& stored) {
+    if (owner_ == nullptr) throw Error("an asset can't be written in place here");
+    Object* part = CreateAsset(stored);
+    owner_->Adopt(part);
+    for (const auto& [key, value] : MapOf(stored)) {
+      if (key == "name")
+        part->SetName(FromValue<std::string>(value));
+      else if (key == "fields")
+        ReadFields(part, *part->GetClass(), value);
+      else if (key != "class")
+        ThrowUnknown(key);
+    }
+    Guard([&] { part->OnLoaded(); }, part);
+    return part;
+  }
+
   void ReadObject(const Value& stored, SceneObject& object) {
     at_ = &object;
     object.SetName(FromValue<std::string>(stored["name"]));
@@ -152,7 +174,9 @@ class StoredReader {
   }
 
   Value ReadItem(const TypeInfo& type, const Value& value) {
-    if (type.form == TypeInfo::Form::Object) return Find(value, *type.type);
+    if (type.form == TypeInfo::Form::Object) {
+      return value.AsMap() != nullptr ? ReadPart(value) : Find(value, *type.type);
+    }
     if (type.form == TypeInfo::Form::Record || type.form == TypeInfo::Form::Shared) {
       const SharedObject record = type.type->CreateShared();
       ReadFields(record.object.get(), *type.type, value);
@@ -216,11 +240,16 @@ class StoredReader {
   std::unordered_map<std::string, Object*> ids_;
   // The fields of each component and asset, in the order of the text.
   std::vector<std::pair<Object*, Value>> fields_;
+  PartOwner* owner_ = nullptr;
   const Object* at_ = nullptr;
   std::string_view field_;
 };
 
 }  // namespace
+
+void PartOwner::EndParts() {
+  for (const Ref<Object>& part : std::exchange(parts_, {})) DestroyImmediate(part);
+}
 
 Ref<SceneObject> ReadTemplate(std::string_view text, const std::string& source,
                               const AssetResolver& assets, const ObjectListener& made) {

@@ -26,8 +26,24 @@ namespace scenix {
 // value is "#" and an id of the same text, or the name of an asset. An object's id also stands for
 // its first component of the field's class. A field of a record class holds the record's fields.
 //
+// In the text of a PartOwner the value may also be a further asset, written in place:
+// {"class": "scenix.AnimationTrack", "name": "Walk", "fields": {...}}.
+//
 // A damaged text ends in Error naming `source` and what is wrong, and leaves no object behind. A
 // missing asset is logged and leaves its field absent.
+
+// A second base of data assets that are made of further assets, of any class.
+class PartOwner {
+ public:
+  void Adopt(Ref<Object> part) { parts_.push_back(part); }
+
+ protected:
+  ~PartOwner() = default;
+  void EndParts();  // for the owner's OnEnd
+
+ private:
+  std::vector<Ref<Object>> parts_;
+};
 
 // Finds the asset that a stored text refers to by name; absent when there is none.
 using AssetResolver = std::function<Ref<Object>(std::string_view name)>;

@@ -1,0 +1,92 @@
+#include "engine/timeline/timeline.h"
+
+#include <algorithm>
+
+#include "engine/object/register.h"
+
+namespace scenix {
+
+namespace {
+
+void CollectOutputs(const std::vector<Ref<Track>>& tracks, std::vector<TimelineOutput>& outputs) {
+  for (const Ref<Track>& track : tracks) {
+    if (!track) {
+      outputs.emplace_back();
+      continue;
+    }
+    if (track->GetClass() != &ClassOf<GroupTrack>()) {
+      outputs.push_back({track->GetName(), track, track->GetDrives()});
+    }
+    CollectOutputs(track->children, outputs);
+  }
+}
+
+void CollectUnmuted(const std::vector<Ref<Track>>& tracks, std::vector<Ref<Track>>& unmuted) {
+  for (const Ref<Track>& track : tracks) {
+    if (!track || track->muted) continue;
+    unmuted.push_back(track);
+    CollectUnmuted(track->children, unmuted);
+  }
+}
+
+}  // namespace
+
+Playable ClipAsset::CreatePlayable(Ref<Director>, double) {
+  return {};
+}
+
+double Track::GetEnd() const {
+  double end = 0;
+  for (const TimelineClip& clip : clips) end = std::max(end, clip.start + clip.duration);
+  return end;
+}
+
+Playable Track::CreateMixer(Ref<Director>, int) {
+  return {};
+}
+
+double Timeline::GetDuration() const {
+  if (fixedDuration > 0) return fixedDuration;
+  double duration = 0;
+  for (const Ref<Track>& track : GetUnmutedTracks()) duration = std::max(duration, track->GetEnd());
+  return duration;
+}
+
+std::vector<TimelineOutput> Timeline::GetOutputs() const {
+  std::vector<TimelineOutput> outputs;
+  CollectOutputs(tracks, outputs);
+  return outputs;
+}
+
+std::vector<Ref<Track>> Timeline::GetUnmutedTracks() const {
+  std::vector<Ref<Track>> unmuted;
+  CollectUnmuted(tracks, unmuted);
+  return unmuted;
+}
+
+namespace {
+using Drives = Track::Drives;
+const bool kDrives = RegisterEnum<Drives, Drives::Other, Drives::Animator, Drives::Transform>();
+const auto kClipAsset = Register<ClipAsset, Asset>();
+const auto kClip = Register<TimelineClip>()
+                       .Field<&TimelineClip::start>()
+                       .Field<&TimelineClip::duration>()
+                       .Field<&TimelineClip::timeScale>()
+                       .Field<&TimelineClip::asset>();
+const auto kTrack = Register<Track, Asset>()
+                        .Field<&Track::muted>()
+                        .Field<&Track::clips>()
+                        .Field<&Track::children>();
+const auto kGroup = Register<GroupTrack, Track>();
+const auto kOutput = Register<TimelineOutput>()
+                         .Field<&TimelineOutput::streamName>()
+                         .Field<&TimelineOutput::sourceObject>()
+                         .Field<&TimelineOutput::drives>();
+const auto kTimeline = Register<Timeline, DataAsset>()
+                           .Field<&Timeline::tracks>()
+                           .Field<&Timeline::fixedDuration>()
+                           .Property<&Timeline::GetDuration>("duration")
+                           .Property<&Timeline::GetOutputs>("outputs");
+}  // namespace
+
+}  // namespace scenix
