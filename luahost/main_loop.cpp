@@ -44,7 +44,7 @@ scenix::Bytes MainLoop::Decryptor(const scenix::Bytes& content,
     std::lock_guard lock(keyLock);
     key = AssetBundleEncryptKey;
   }
-  return Aes::Decryptor(content, key, AlgorithmUtils::HashUtf8MD5(assetBundleName).substr(8, 16));
+  return Aes::Decryptor(content, key, Aes::IvOfName(assetBundleName));
 }
 
 void MainLoop::Awake() {

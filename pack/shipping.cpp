@@ -33,8 +33,7 @@ std::string FileNameOf(std::string_view bundle, const Settings& settings) {
 Bytes Encrypt(const Bytes& content, std::string_view phrase, std::string_view name) {
   if (phrase.empty())
     throw Error("game_config has no pass phrase to encrypt " + std::string(name) + " with");
-  return Aes::Encryptor(content, AlgorithmUtils::HashUtf8MD5(phrase),
-                        AlgorithmUtils::HashUtf8MD5(name).substr(8, 16));
+  return Aes::Encryptor(content, AlgorithmUtils::HashUtf8MD5(phrase), Aes::IvOfName(name));
 }
 
 Bytes ShippedForm(Bytes stored, std::string_view bundle, const Settings& settings) {

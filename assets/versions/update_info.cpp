@@ -6,7 +6,6 @@
 #include "assets/bundles/asset_bundle_manager.h"
 #include "core/config/config_value.h"
 #include "core/crypto/aes.h"
-#include "core/crypto/algorithm_utils.h"
 #include "core/util/text_encoding.h"
 #include "engine/base/error.h"
 #include "engine/object/json.h"
@@ -15,7 +14,6 @@
 namespace Druv::Base {
 
 using Common::Aes;
-using Common::AlgorithmUtils;
 
 namespace {
 
@@ -56,10 +54,6 @@ void Take(const scenix::Value& document, std::string_view key, T& property) {
   }
 }
 
-std::string IvText(const std::string& fileName) {
-  return AlgorithmUtils::HashUtf8MD5(fileName).substr(8, 16);
-}
-
 }  // namespace
 
 std::shared_ptr<UpdateInfo> UpdateInfo::FromJson(std::string_view json) {
@@ -89,12 +83,12 @@ std::shared_ptr<UpdateInfo> UpdateInfo::FromJson(std::string_view json) {
 
 scenix::Bytes EncryptUpdateFile(std::string_view json, const std::string& fileName) {
   return Aes::Encryptor(Common::EncodeText(json, "utf-16"),
-                        AssetBundleManager::UpdateConfigEncryptKey(), IvText(fileName));
+                        AssetBundleManager::UpdateConfigEncryptKey(), Aes::IvOfName(fileName));
 }
 
 std::string DecryptUpdateFile(const scenix::Bytes& content, const std::string& fileName) {
-  const scenix::Bytes plain =
-      Aes::Decryptor(content, AssetBundleManager::UpdateConfigEncryptKey(), IvText(fileName));
+  const scenix::Bytes plain = Aes::Decryptor(content, AssetBundleManager::UpdateConfigEncryptKey(),
+                                             Aes::IvOfName(fileName));
   return Common::DecodeText(plain, "utf-16");
 }
 

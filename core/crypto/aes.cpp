@@ -7,6 +7,7 @@
 #include <fmt/core.h>
 #include <openssl/evp.h>
 
+#include "core/crypto/algorithm_utils.h"
 #include "engine/base/error.h"
 #include "engine/object/register.h"
 
@@ -71,6 +72,10 @@ scenix::Bytes Aes::Encryptor(const scenix::Bytes& bs, std::string_view key, std:
 
 scenix::Bytes Aes::Decryptor(const scenix::Bytes& bs, std::string_view key, std::string_view iv) {
   return Run(bs, key, iv, false);
+}
+
+std::string Aes::IvOfName(std::string_view name) {
+  return AlgorithmUtils::HashUtf8MD5(name).substr(8, 16);
 }
 
 static const auto kAes =

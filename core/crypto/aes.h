@@ -1,5 +1,6 @@
 #pragma once
 
+#include <string>
 #include <string_view>
 
 #include "engine/base/bytes.h"
@@ -17,6 +18,9 @@ class Aes {
                                  std::string_view iv);
   static scenix::Bytes Decryptor(const scenix::Bytes& bs, std::string_view key,
                                  std::string_view iv);
+
+  // The iv of a file that is encrypted under its name: the middle of the name's MD5 digest.
+  static std::string IvOfName(std::string_view name);
 };
 
 }  // namespace Druv::Common
