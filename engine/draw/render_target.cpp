@@ -1,6 +1,9 @@
 #include "engine/draw/render_target.h"
 
+#include <algorithm>
+
 #include "engine/device/device.h"
+#include "engine/draw/drawing.h"
 #include "engine/object/register.h"
 
 namespace scenix {
@@ -10,10 +13,13 @@ namespace {
 Ref<RenderTarget> screen;
 Ref<RenderTarget> active;
 
+const bool kFormats = RegisterEnum<RenderFormat, RenderFormat::Default, RenderFormat::HighRange,
+                                   RenderFormat::SingleChannel>();
 const auto kRenderTarget = Register<RenderTarget, Texture>()
+                               .Constructor<int, int>()
                                .Method<&RenderTarget::GetActive>()
                                .Method<&RenderTarget::SetActive>()
-                               .Method<&RenderTarget::GetTemporary>()
+                               .Method<&RenderTarget::GetTemporary>(0, RenderFormat::Default)
                                .Method<&RenderTarget::ReleaseTemporary>();
 
 }  // namespace
@@ -26,6 +32,7 @@ RenderTarget& RenderTarget::GetScreen() {
     screen = Create<RenderTarget>(width, height);
     screen->SetName("screen");
   }
+  Drawing::PaintScreen(*screen);
   return *screen;
 }
 
@@ -41,24 +48,32 @@ void RenderTarget::SetActive(const Ref<RenderTarget>& target) {
   active = target;
 }
 
-Ref<RenderTarget> RenderTarget::GetTemporary(int width, int height) {
-  return Create<RenderTarget>(width, height);
+Ref<RenderTarget> RenderTarget::GetTemporary(int width, int height, int depthBits,
+                                             RenderFormat format) {
+  auto* target = Create<RenderTarget>(width, height);
+  target->depthBits = depthBits;
+  target->renderFormat = format;
+  return target;
 }
 
 void RenderTarget::ReleaseTemporary(const Ref<RenderTarget>& target) {
   DestroyImmediate(target);
 }
 
+void RenderTarget::Fill(const Color& color) {
+  std::ranges::fill(GetPixels(), ToPixel(color));
+}
+
 void RenderTarget::Draw(const Texture& picture) {
-  const auto from = picture.GetPixels();
+  if (picture.IsBlank() && picture.GetFormat() == GetFormat()) return Discard();
   const auto to = GetPixels();
-  const auto width = static_cast<size_t>(GetWidth());
-  const auto height = static_cast<size_t>(GetHeight());
-  const auto fromWidth = static_cast<size_t>(picture.GetWidth());
-  const auto fromHeight = static_cast<size_t>(picture.GetHeight());
-  for (size_t y = 0; y < height; ++y) {
-    const size_t row = y * fromHeight / height * fromWidth;
-    for (size_t x = 0; x < width; ++x) to[y * width + x] = from[row + x * fromWidth / width];
+  const int width = GetWidth();
+  const int height = GetHeight();
+  for (int y = 0; y < height; ++y) {
+    const int row = y * picture.GetHeight() / height;
+    for (int x = 0; x < width; ++x) {
+      to[static_cast<size_t>(y * width + x)] = picture.At(x * picture.GetWidth() / width, row);
+    }
   }
 }
 

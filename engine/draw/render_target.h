@@ -4,6 +4,8 @@
 
 namespace scenix {
 
+enum class RenderFormat { Default, HighRange, SingleChannel };
+
 // A texture that pictures are drawn into. Main thread.
 class RenderTarget final : public Texture {
  public:
@@ -18,11 +20,18 @@ class RenderTarget final : public Texture {
   static void SetActive(const Ref<RenderTarget>& target);  // absent: the screen
 
   // One that the caller gives back soon.
-  static Ref<RenderTarget> GetTemporary(int width, int height);
+  static Ref<RenderTarget> GetTemporary(int width, int height, int depthBits = 0,
+                                        RenderFormat format = RenderFormat::Default);
   static void ReleaseTemporary(const Ref<RenderTarget>& target);
 
   // Fills the whole target with a picture of any size.
   void Draw(const Texture& picture);
+  void Fill(const Color& color);
+
+  // What the graphics processor is asked for; the pixels here are always the same four bytes.
+  int depthBits = 0;
+  RenderFormat renderFormat = RenderFormat::Default;
+  bool hasMipmaps = false;
 };
 
 }  // namespace scenix

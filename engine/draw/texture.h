@@ -43,7 +43,7 @@ class Texture : public Asset {
   Color Sample(const Vector2& place) const noexcept;
 
   // Pixels take memory only from their first use on, and until this makes them black again.
-  void Discard() noexcept { pixels_ = {}; }
+  void Discard() noexcept { pixels_ = std::vector<Pixel>(); }
   bool IsBlank() const noexcept { return pixels_.empty(); }
 
   // Leaves the pixels to the drawing alone.
@@ -63,6 +63,8 @@ class Texture : public Asset {
   TextureWrap wrap = TextureWrap::Clamp;
 
  private:
+  friend class RenderTarget;
+
   Pixel At(int x, int y) const noexcept;
   Pixel Fitted(Pixel pixel) const noexcept;
 
