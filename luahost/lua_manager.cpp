@@ -19,7 +19,7 @@
 #include "engine/frame/time.h"
 #include "engine/object/register.h"
 #include "engine/scene/scene_object.h"
-#include "engine/ui/elements.h"
+#include "engine/ui/text/text.h"
 #include "luahost/lua_environment.h"
 #include "luahost/lua_vfs.h"
 #include "luahost/script_names.h"
@@ -208,8 +208,9 @@ void LuaManager::InitProgressUI() {
   const auto background = FindRectangle("StartupCanvas/Tips/content/progressBg");
   const auto fill = FindRectangle("StartupCanvas/Tips/content/progressBg/progressFill");
   if (!canvas || !background || !fill) return;
-  background->size.x = canvas->size.x * 0.9777778f;
-  fill->size.x = canvas->size.x * 0.9513889f;
+  const float width = canvas->GetSize().x;
+  background->SetSize(scenix::Axis::Horizontal, width * 0.9777778f);
+  fill->SetSize(scenix::Axis::Horizontal, width * 0.9513889f);
   background->GetSceneObject()->SetActive(true);
 }
 
@@ -219,8 +220,8 @@ void LuaManager::SetDecryptorPercent(float percent) {
   const auto text = object ? object->GetComponent<scenix::UIText>() : nullptr;
   if (!fill || !text) return;
   const float shown = std::clamp(percent, 0.0f, 1.0f);
-  fill->size = {458 * shown, 19};
-  text->text = scenix::ToText(static_cast<int32_t>(shown * 100)) + "%";
+  fill->SetSizeDelta({458 * shown, 19});
+  text->SetText(scenix::ToText(static_cast<int32_t>(shown * 100)) + "%");
 }
 
 namespace {

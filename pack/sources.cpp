@@ -33,8 +33,9 @@ std::string_view TakeKind(std::string& name) {
     name.resize(name.size() - end.size());
     return kind;
   }
-  const auto isPicture = [&](std::string_view end) { return name.ends_with(end); };
-  return isPicture(".png") || isPicture(".jpg") ? asset_kind::kTexture : asset_kind::kText;
+  if (name.ends_with(".png") || name.ends_with(".jpg")) return asset_kind::kTexture;
+  if (name.ends_with(".ttf") || name.ends_with(".otf")) return asset_kind::kFont;
+  return asset_kind::kText;
 }
 
 Value TextOrBytes(Bytes content) {

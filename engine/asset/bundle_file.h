@@ -17,6 +17,7 @@ namespace asset_kind {
 constexpr std::string_view kText = "text";          // bytes as they are
 constexpr std::string_view kData = "data";          // a stored data asset
 constexpr std::string_view kTexture = "texture";    // a picture file
+constexpr std::string_view kFont = "font";          // a font file
 constexpr std::string_view kTemplate = "template";  // a stored object tree
 constexpr std::string_view kScene = "scene";        // a stored scene; its name is its path
 constexpr std::string_view kManifest = "manifest";  // what BundleManifest reads

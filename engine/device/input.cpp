@@ -31,6 +31,11 @@ std::vector<Key> keys;
 std::optional<int> pointer;  // the finger that it follows
 Touch pointerTouch;
 
+Vector2 waitingWheel{0};
+Vector2 wheel{0};
+Vector3 rotationRate{0};
+bool isGyroscopeEnabled = false;
+
 Touch* FindTouch(int finger) {
   const auto found = std::ranges::find(touches, finger, &Touch::finger);
   return found == touches.end() ? nullptr : &*found;
@@ -81,7 +86,14 @@ void SampleKeys() {
   }
 }
 
+void SampleWheel() {
+  wheel = std::exchange(waitingWheel, Vector2(0));
+}
+
 void Reset() {
+  waitingWheel = wheel = Vector2(0);
+  rotationRate = Vector3(0);
+  isGyroscopeEnabled = false;
   waitingTouches.clear();
   waitingKeys.clear();
   touches.clear();
@@ -92,6 +104,7 @@ void Reset() {
 const bool kSteps = [] {
   FrameLoop::AddStep(FrameLoop::Phase::Input, &SampleTouches);
   FrameLoop::AddStep(FrameLoop::Phase::Input, &SampleKeys);
+  FrameLoop::AddStep(FrameLoop::Phase::Input, &SampleWheel);
   FrameLoop::AddStep(FrameLoop::Phase::Reset, &Reset);
   return true;
 }();
@@ -104,6 +117,10 @@ const auto kInput = Register<Input>()
                         .Method<&Input::WasKeyPressed>()
                         .Method<&Input::IsKeyHeld>()
                         .Method<&Input::WasAnythingPressed>()
+                        .Method<&Input::GetWheelDelta>()
+                        .Method<&Input::PressTouch>()
+                        .Method<&Input::MoveTouch>()
+                        .Method<&Input::ReleaseTouch>()
                         .Method<&Input::PressKey>()
                         .Method<&Input::ReleaseKey>();
 
@@ -115,6 +132,14 @@ const std::vector<Touch>& Input::GetTouches() noexcept {
 
 Vector2 Input::GetPointerPosition() noexcept {
   return pointerTouch.position;
+}
+
+Vector2 Input::GetPointerDelta() noexcept {
+  return pointer ? pointerTouch.delta : Vector2(0);
+}
+
+int Input::GetPointerFinger() noexcept {
+  return pointer.value_or(-1);
 }
 
 bool Input::WasPointerPressed() noexcept {
@@ -142,6 +167,30 @@ bool Input::IsKeyHeld(std::string_view key) noexcept {
 bool Input::WasAnythingPressed() noexcept {
   return std::ranges::any_of(keys, &Key::pressed) ||
          std::ranges::find(touches, TouchPhase::Began, &Touch::phase) != touches.end();
+}
+
+Vector2 Input::GetWheelDelta() noexcept {
+  return wheel;
+}
+
+Vector3 Input::GetRotationRate() noexcept {
+  return isGyroscopeEnabled ? rotationRate : Vector3(0);
+}
+
+bool Input::IsGyroscopeEnabled() noexcept {
+  return isGyroscopeEnabled;
+}
+
+void Input::SetGyroscopeEnabled(bool enabled) noexcept {
+  isGyroscopeEnabled = enabled;
+}
+
+void Input::TurnWheel(Vector2 notches) {
+  waitingWheel += notches;
+}
+
+void Input::TurnPhone(Vector3 radiansPerSecond) {
+  rotationRate = radiansPerSecond;
 }
 
 void Input::PressTouch(int finger, Vector2 position) {

@@ -24,7 +24,9 @@ class Input {
 
   // The finger that came down when no other was, until it is lifted; the position stays then.
   static Vector2 GetPointerPosition() noexcept;
-  static bool WasPointerPressed() noexcept;  // in this frame, as for all that follow "Was"
+  static Vector2 GetPointerDelta() noexcept;  // its way since the last frame
+  static int GetPointerFinger() noexcept;     // -1 when there is none
+  static bool WasPointerPressed() noexcept;   // in this frame, as for all that follow "Was"
   static bool IsPointerHeld() noexcept;
   static bool WasPointerReleased() noexcept;
 
@@ -35,6 +37,14 @@ class Input {
 
   static bool WasAnythingPressed() noexcept;
 
+  // Notches that the wheel of a mouse was turned since the last frame.
+  static Vector2 GetWheelDelta() noexcept;
+
+  // How fast the phone turns about its axes, in radians a second. Zero while the gyroscope is off.
+  static Vector3 GetRotationRate() noexcept;
+  static bool IsGyroscopeEnabled() noexcept;
+  static void SetGyroscopeEnabled(bool enabled) noexcept;
+
   // What the player does; the game sees it from the next frame on. Every change of a touch is seen:
   // when several come at once, the later ones wait for a frame of their own.
   static void PressTouch(int finger, Vector2 position);
@@ -42,6 +52,8 @@ class Input {
   static void ReleaseTouch(int finger);
   static void PressKey(std::string_view key);
   static void ReleaseKey(std::string_view key);
+  static void TurnWheel(Vector2 notches);
+  static void TurnPhone(Vector3 radiansPerSecond);  // at once, and until the next call
 };
 
 }  // namespace scenix

@@ -43,7 +43,8 @@ void Sort(std::vector<Draw>& draws, const Matrix4& worldToCamera) {
   for (const Draw& draw : draws) {
     const int queue = draw.material ? draw.material->GetRenderQueue() : Shader::kTransparentQueue;
     const Sorted* place = draw.renderer ? &PlaceOf(*draw.renderer) : nullptr;
-    const float distance = (worldToCamera * draw.toWorld[3]).z;
+    const Vector4 point = draw.sortedAt ? Vector4(*draw.sortedAt, 1) : draw.toWorld[3];
+    const float distance = (worldToCamera * point).z;
     keys.emplace_back(queue > Shader::kLastOpaqueQueue,
                       place != nullptr ? place->sortingLayer : draw.sortingLayer,
                       place != nullptr ? place->sortingOrder : draw.sortingOrder, draw.sortingOrder,
@@ -116,6 +117,7 @@ Pass CameraPass::Collect(const std::vector<Ref<Renderer>>& seen) const {
     const bool isForIt = draw.camera.GetInstanceId() == 0 || draw.camera == camera_;
     if (isForIt && camera.SeesLayer(draw.layer)) pass.draws.push_back(draw);
   }
+  Drawing::Collecting()(camera, pass.draws);
   Sort(pass.draws, camera.GetWorldToCamera());
   for (const auto& list : camera.drawLists) {
     pass.draws.insert(pass.draws.end(), list->begin(), list->end());

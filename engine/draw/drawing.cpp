@@ -86,6 +86,11 @@ Event<>& Drawing::BeforeCameras() {
   return event;
 }
 
+Event<const Camera&, std::vector<Draw>&>& Drawing::Collecting() {
+  static Event<const Camera&, std::vector<Draw>&> event;
+  return event;
+}
+
 void Drawing::Submit(Draw draw) {
   Start();
   current.submitted.push_back(std::move(draw));

@@ -29,7 +29,10 @@ struct Draw {
   Ref<Camera> camera = {};                               // the only one that sees it; absent: all
   // Above 1 without matrices, the shader places the instances; those are in no picture.
   int instances = 1;
-  int firstMatrix = -1;  // see Drawing::GetMatrices
+  int firstMatrix = -1;           // see Drawing::GetMatrices
+  std::optional<Rect> clip = {};  // the pixels of the target that it may cover
+  // Where its distance is measured, when not at its origin. Equally far draws keep their order.
+  std::optional<Vector3> sortedAt = {};
 };
 
 // What one camera drew, or the overlay, in order.
@@ -69,6 +72,8 @@ class Drawing {
   static void SubmitOverlay(Draw draw);
   // Raised in every frame before the cameras draw: the last moment to submit.
   static Event<>& BeforeCameras();
+  // Raised whenever a camera draws, also out of turn: listeners add to its draws.
+  static Event<const Camera&, std::vector<Draw>&>& Collecting();
 
   // Absent: a black source, the screen, a plain copy. Pass -1 is all of them.
   static void BlitTo(Ref<Texture> source, Ref<RenderTarget> destination,

@@ -71,7 +71,7 @@ class Painter {
       const auto a = cornerOf(triangles[i]);
       const auto b = cornerOf(triangles[i + 1]);
       const auto c = cornerOf(triangles[i + 2]);
-      if (a && b && c) Fill({*a, *b, *c}, texture);
+      if (a && b && c) Fill({*a, *b, *c}, texture, draw.clip);
     }
   }
 
@@ -84,13 +84,18 @@ class Painter {
     return draw.material ? draw.material->GetMainTexture() : nullptr;
   }
 
-  void Fill(std::array<Corner, 3> corners, const Texture* texture) {
+  void Fill(std::array<Corner, 3> corners, const Texture* texture,
+            const std::optional<Rect>& clip) {
     auto& [a, b, c] = corners;
     const double area = Area(a.pixel, b.pixel, c.pixel);
     if (area == 0 || !std::isfinite(area)) return;
     if (area < 0) std::swap(b, c);
-    const Vector2 low = glm::min(a.pixel, glm::min(b.pixel, c.pixel));
-    const Vector2 high = glm::max(a.pixel, glm::max(b.pixel, c.pixel));
+    Vector2 low = glm::min(a.pixel, glm::min(b.pixel, c.pixel));
+    Vector2 high = glm::max(a.pixel, glm::max(b.pixel, c.pixel));
+    if (clip) {
+      low = glm::max(low, glm::round(clip->Min()));
+      high = glm::min(high, glm::round(clip->Max()));
+    }
     const glm::ivec2 from = glm::max(begin_, {FloorToInt(low.x), FloorToInt(low.y)});
     const glm::ivec2 to = glm::min(end_, {CeilToInt(high.x), CeilToInt(high.y)});
     for (int y = from.y; y < to.y; ++y) {

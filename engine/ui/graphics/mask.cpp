@@ -1,0 +1,53 @@
+#include "engine/ui/graphics/mask.h"
+
+#include <limits>
+
+#include "engine/draw/camera.h"
+#include "engine/object/register.h"
+#include "engine/ui/canvas.h"
+
+namespace scenix {
+
+namespace {
+
+Rect Common(const Rect& a, const Rect& b) {
+  const Vector2 min = glm::max(a.Min(), b.Min());
+  return Rect::Between(min, glm::max(min, glm::min(a.Max(), b.Max())));
+}
+
+}  // namespace
+
+bool UIMask::IsRaycastLocationValid(const Vector2& screenPoint, const Ref<Camera>& camera) {
+  return !IsActiveAndEnabled() || GetRectangle()->ContainsScreenPoint(screenPoint, camera);
+}
+
+std::optional<Rect> UIMask::GetVisibleArea(const UIElement& element) {
+  std::optional<Rect> visible;
+  for (Ref<SceneObject> object = element.GetSceneObject();;) {
+    const auto canvas = object->GetComponent<UICanvas>();
+    object = object->GetParent();
+    if (!object || (canvas && canvas->overrideSorting)) return visible;
+    const auto mask = object->GetComponent<UIMask>();
+    if (!mask || !mask->IsActiveAndEnabled()) continue;
+    const Rect area = GetScreenArea(*mask);
+    visible = visible ? Common(area, *visible) : area;
+  }
+}
+
+Rect UIMask::GetScreenArea(const UIElement& element) {
+  const Ref<UICanvas> canvas = UICanvas::Above(&element);
+  const Ref<Camera> camera = canvas ? canvas->GetEventCamera() : nullptr;
+  Vector2 min(std::numeric_limits<float>::max()), max = -min;
+  for (const Vector3& corner : element.GetRectangle()->GetWorldCorners()) {
+    const Vector2 point = UIRectangle::WorldToScreen(corner, camera);
+    min = glm::min(min, point);
+    max = glm::max(max, point);
+  }
+  return Rect::Between(min, max);
+}
+
+namespace {
+const auto kMask = Register<UIMask, UIElement>().Field<&UIMask::showMaskGraphic>();
+}  // namespace
+
+}  // namespace scenix

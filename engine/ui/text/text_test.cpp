@@ -1,0 +1,111 @@
+#include "engine/base/file.h"
+#include "engine/draw/render_target.h"
+#include "engine/ui/test_screen.h"
+#include "engine/ui/text/label.h"
+#include "engine/ui/text/text_mesh.h"
+
+namespace scenix {
+namespace {
+
+// At size 20 the default font has characters of 10 by 20.
+class TextTest : public ScreenTest {
+ protected:
+  static Ref<Font> RealFont() {
+    return Create<Font>(
+        FontFace::FromFile(ReadFile("/usr/share/fonts/truetype/dejavu/DejaVuSans.ttf")));
+  }
+
+  TextSettings settings{.font = {}, .fontSize = 20, .color = kWhite, .box = {0, -40, 100, 40}};
+  TextGenerator generator;
+};
+
+TEST_F(TextTest, FourVerticesForEachUnitThatIsShown) {
+  struct Case {
+    const char* text;
+    size_t quads;
+    int lines;
+    int visible;
+  };
+  for (const Case& each : {Case{"a b\tc", 3, 1, 5},
+                           {"<b>a</b><color=red>b</color>", 2, 1, 28},
+                           {"<quad size=20 width=2 />x", 2, 1, 25},
+                           {"</b><u>", 7, 1, 7},
+                           {"\U0001F600\u00A0", 3, 1, 3},
+                           {"aaaa bbbbbbb", 11, 2, 12},
+                           {"aaaaaaaaaaaa", 12, 2, 12},
+                           {"一二三四五六", 6, 2, 6},
+                           {"a\nb\ncut", 2, 2, 4},
+                           {"<size=50>a</size>", 0, 0, 0},
+                           {"", 0, 1, 0}}) {
+    SCOPED_TRACE(each.text);
+    generator.Generate(each.text, settings);
+    EXPECT_EQ(generator.GetVertices().size(), each.quads * 4);
+    EXPECT_EQ(generator.GetLineCount(), each.lines);
+    EXPECT_EQ(generator.GetVisibleCharacterCount(), each.visible);
+  }
+}
+
+TEST_F(TextTest, GlyphsStandWhereAlignmentAndTagsPutThem) {
+  settings.alignment = Alignment::LowerRight;
+  generator.Generate("a<color=#f00><quad size=20 width=2/></color>", settings);
+  const std::vector<UIVertex>& vertices = generator.GetVertices();
+  EXPECT_EQ(vertices[0].position, Vector3(50, -20, 0));
+  EXPECT_EQ(vertices[2].position, Vector3(60, -40, 0));
+  EXPECT_EQ(vertices[6].position, Vector3(100, -40, 0));
+  EXPECT_EQ(vertices[6].color, (Pixel{255, 0, 0, 255}));
+  EXPECT_EQ(TextGenerator::GetPreferredWidth("aaaa bbbbbbb", settings), 120);
+  EXPECT_EQ(TextGenerator::GetPreferredHeight("a\nb\nc", settings), 60);
+
+  settings.bestFit = true;
+  generator.Generate(std::string(26, 'a'), settings);  // two lines of 13 at size 15
+  EXPECT_EQ(generator.GetBounds().height, 30);
+}
+
+TEST_F(TextTest, RealGlyphsReachTheScreenAndOutliveAFullAtlas) {
+  const Ref<Font> font = RealFont();
+  EXPECT_LT(font->GetAdvance('i', 20), font->GetAdvance('W', 20));
+  EXPECT_FALSE(font->HasCharacter(U'一'));
+  const auto text = Add("Block", {0, 0, 100, 100})->AddComponent<UIText>();
+  text->SetFont(font);
+  text->SetFontSize(60);
+  text->SetText("█");
+  Step();
+  EXPECT_EQ(RenderTarget::GetScreen().GetPixel(20, 70), kWhite);
+  EXPECT_NE(RenderTarget::GetScreen().GetPixel(80, 70), kWhite);
+
+  const int version = font->GetAtlasVersion();
+  const auto large = Add("Large", {400, 0, 9000, 400})->AddComponent<UIText>();
+  large->SetFont(font);
+  large->SetFontSize(200);
+  large->SetText("ABCDEFGHIJKLMNOP");
+  text->SetColor({1, 0, 0, 1});
+  Step();
+  EXPECT_GT(font->GetAtlasVersion(), version);
+  EXPECT_EQ(RenderTarget::GetScreen().GetPixel(20, 70), text->GetColor());
+
+  EXPECT_THROW(FontFace::FromFile(Bytes(100, 7)), Error);
+}
+
+TEST_F(TextTest, LabelFindsItsLinks) {
+  const auto label = Add("Label", {0, 0, 60, 40})->AddComponent<UILabel>();
+  label->SetFontSize(20);
+  label->SetText("<sprite name=\"a\"> <link=\"shop\">go now</link>");
+  Step();
+  EXPECT_EQ(label->FindLink({35, 30}, nullptr), "shop");
+  EXPECT_EQ(label->FindLink({5, 10}, nullptr), "shop");
+  EXPECT_EQ(label->FindLink({5, 30}, nullptr), std::nullopt);
+}
+
+TEST_F(TextTest, TextInTheWorldCanBeMeasuredAtOnce) {
+  const auto text = SceneObject::Create("Name")->AddComponent<TextMesh>();
+  text->fontSize = 20;
+  text->text = "abcd\nef";
+  text->anchor = Alignment::MiddleCenter;
+  EXPECT_TRUE(Near(text->GetBounds().Min(), {-2, -2, 0}));
+  text->characterSize = 2;
+  text->anchor = Alignment::LowerLeft;
+  EXPECT_TRUE(Near(text->GetBounds().Max(), {8, 8, 0}));
+}
+
+}  // namespace
+}  // namespace scenix
