@@ -29,6 +29,10 @@ const auto kShader = Register<Shader, DataAsset>()
                          .Property<&SharedGlobals>("globals")
                          .Method<&Shader::Find>()
                          .Method<&Shader::PropertyToId>();
+const auto kVariants = Register<ShaderVariants, DataAsset>()
+                           .Field<&ShaderVariants::shaders>()
+                           .Property<&ShaderVariants::IsPrepared>("isPrepared")
+                           .Method<&ShaderVariants::Prepare>();
 
 }  // namespace
 

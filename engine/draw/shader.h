@@ -49,4 +49,16 @@ class Shader final : public DataAsset {
   void OnEnd() override;
 };
 
+// Forms of shaders that the graphics processor can be made ready for ahead of their first use.
+class ShaderVariants final : public DataAsset {
+ public:
+  void Prepare() noexcept { prepared_ = true; }
+  bool IsPrepared() const noexcept { return prepared_; }
+
+  std::vector<Ref<Shader>> shaders;
+
+ private:
+  bool prepared_ = false;
+};
+
 }  // namespace scenix
