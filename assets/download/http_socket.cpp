@@ -29,8 +29,8 @@ HttpSocket::~HttpSocket() {
 
 SocketWait HttpSocket::ConnectStep(const Uri& uri) {
   if (!m_HttpSocket) {
-    m_HttpSocket =
-        m_keepAlive ? GetAvaliableSocket(uri.host, uri.port) : std::make_shared<TcpSocket>();
+    m_HttpSocket = m_keepAlive ? GetAvaliableSocket(uri.host, uri.port)
+                               : std::make_shared<TcpSocket>(TcpSocket::Family::IPv4);
   }
   return m_HttpSocket->IsConnected() ? SocketWait() : m_HttpSocket->Connect(uri.host, uri.port);
 }
@@ -71,7 +71,9 @@ std::shared_ptr<TcpSocket> HttpSocket::GetAvaliableSocket(const std::string& hos
       entry = internalPool.erase(entry);
     }
   }
-  return internalPool.emplace_back(std::make_shared<TcpSocket>(), host, port, false).socket;
+  return internalPool
+      .emplace_back(std::make_shared<TcpSocket>(TcpSocket::Family::IPv4), host, port, false)
+      .socket;
 }
 
 void HttpSocket::ReleaseSocket(const std::shared_ptr<TcpSocket>& socket) {

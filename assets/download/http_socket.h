@@ -6,10 +6,12 @@
 #include <string>
 #include <vector>
 
-#include "assets/download/tcp_socket.h"
 #include "assets/download/web_request.h"
+#include "engine/web/tcp_socket.h"
 
 namespace Druv::Base {
+
+using scenix::TcpSocket;
 
 // Plain HTTP over TCP. With `keepAlive` the connection comes out of a pool shared by all transfers
 // and goes back there once an answer was read to its end. The pool's operations may come from any

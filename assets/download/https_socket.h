@@ -1,13 +1,10 @@
 #pragma once
 
 #include <cstdint>
-#include <memory>
-#include <string>
+#include <optional>
 
-#include "assets/download/tcp_socket.h"
 #include "assets/download/web_request.h"
-
-struct ssl_st;
+#include "engine/web/tls_stream.h"
 
 namespace Druv::Base {
 
@@ -26,15 +23,8 @@ class HttpsSocket : public WebRequest {
   SocketWait RecvStep(uint8_t* buffer, int size, int& received) override;
 
  private:
-  struct Release {
-    void operator()(ssl_st* stream) const noexcept;
-  };
-  void StartTls(const std::string& host);
-  // What the TLS stream waits for after a call that answered `result`; throws when it failed.
-  SocketWait Judge(int result, const char* tried) const;
-
-  TcpSocket m_tcpClient;
-  std::unique_ptr<ssl_st, Release> m_sslStream;
+  scenix::TcpSocket m_tcpClient{scenix::TcpSocket::Family::IPv4};
+  std::optional<scenix::TlsStream> m_sslStream;
 };
 
 }  // namespace Druv::Base

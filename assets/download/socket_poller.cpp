@@ -1,40 +1,14 @@
 #include "assets/download/socket_poller.h"
 
 #include <algorithm>
-#include <cerrno>
 #include <cstdint>
-#include <cstring>
 #include <iterator>
 
-#include <fmt/core.h>
 #include <poll.h>
-#include <sys/eventfd.h>
-#include <unistd.h>
 
 #include "engine/base/error.h"
 
 namespace Druv::Base {
-
-WakeUp::WakeUp() : fd_(eventfd(0, EFD_CLOEXEC | EFD_NONBLOCK)) {
-  if (fd_ < 0) throw scenix::Error(fmt::format("can't make an event: {}", std::strerror(errno)));
-}
-
-WakeUp::~WakeUp() {
-  close(fd_);
-}
-
-void WakeUp::Raise() noexcept {
-  eventfd_write(fd_, 1);
-}
-
-void WakeUp::Lower() noexcept {
-  eventfd_t count;
-  eventfd_read(fd_, &count);
-}
-
-SocketWait WakeUp::Wait() const noexcept {
-  return {fd_, POLLIN};
-}
 
 SocketPoller::~SocketPoller() {
   Stop();
@@ -47,15 +21,9 @@ SocketPoller::~SocketPoller() {
 }
 
 bool SocketPoller::Wait(SocketWait wait, int seconds) {
-  const auto end = Clock::now() + std::chrono::seconds(seconds);
-  pollfd fds[] = {{wait.fd, wait.events, 0}, {stopped_.Wait().fd, POLLIN, 0}};
-  for (;;) {
-    const auto left = std::chrono::ceil<std::chrono::milliseconds>(end - Clock::now()).count();
-    const int ready = poll(fds, 2, static_cast<int>(std::max<int64_t>(left, 0)));
-    if (fds[1].revents != 0) throw scenix::Error("the download was stopped");
-    if (ready >= 0) return ready > 0;
-    if (errno != EINTR) throw scenix::Error(fmt::format("can't poll: {}", std::strerror(errno)));
-  }
+  const scenix::Waited waited = scenix::WaitFor(wait, stopped_, std::chrono::seconds(seconds));
+  if (waited == scenix::Waited::Stopped) throw scenix::Error("the download was stopped");
+  return waited == scenix::Waited::Ready;
 }
 
 void SocketPoller::When(SocketWait wait, int seconds, Continuation next) {

@@ -7,30 +7,11 @@
 #include <thread>
 #include <vector>
 
+#include "engine/web/socket_wait.h"
+
 namespace Druv::Base {
 
-// What an unfinished step on a connection waits for. Tests false when the step is finished.
-struct SocketWait {
-  int fd = -1;
-  short events = 0;  // as poll() knows them
-  explicit operator bool() const noexcept { return fd >= 0; }
-};
-
-// A descriptor that turns readable when it is raised.
-class WakeUp {
- public:
-  WakeUp();
-  ~WakeUp();
-  WakeUp(const WakeUp&) = delete;
-  WakeUp& operator=(const WakeUp&) = delete;
-
-  void Raise() noexcept;
-  void Lower() noexcept;
-  SocketWait Wait() const noexcept;
-
- private:
-  int fd_;
-};
+using scenix::SocketWait;
 
 // Waits for sockets on behalf of the transfers of one download queue. Any thread.
 class SocketPoller {
@@ -64,8 +45,8 @@ class SocketPoller {
   void PollOnce(std::vector<Pending>& pending);
 
   std::atomic<bool> isStopped_ = false;
-  WakeUp stopped_;  // raised for good by Stop
-  WakeUp added_;
+  scenix::WakeUp stopped_;  // raised for good by Stop
+  scenix::WakeUp added_;
   std::mutex mutex_;
   std::vector<Pending> arrived_;  // guarded by mutex_
   std::thread thread_;            // guarded by mutex_; started by the first When

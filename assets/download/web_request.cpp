@@ -2,8 +2,8 @@
 
 #include <fmt/core.h>
 
-#include "assets/download/tcp_socket.h"
 #include "assets/download/web_req_code.h"
+#include "engine/web/host_lookup.h"
 
 namespace Druv::Base {
 
@@ -101,8 +101,9 @@ const std::string& WebRequest::GetErrorDesc() const {
 }
 
 void WebRequest::SetError(const std::exception& error) {
-  const auto* socketError = dynamic_cast<const SocketError*>(&error);
-  m_nErrorCode = socketError ? socketError->GetCode() : static_cast<int>(WEB_REQ_CODE::Exception);
+  const auto* socketError = dynamic_cast<const scenix::SocketError*>(&error);
+  const bool hasCode = socketError && !dynamic_cast<const scenix::HostNotFound*>(&error);
+  m_nErrorCode = hasCode ? socketError->GetCode() : static_cast<int>(WEB_REQ_CODE::Exception);
   m_strError = error.what();
 }
 
