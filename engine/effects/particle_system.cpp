@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 
+#include "engine/effects/particle_renderer.h"
 #include "engine/frame/time.h"
 #include "engine/object/register.h"
 #include "engine/scene/scene_object.h"
@@ -125,6 +126,7 @@ const auto kMinMax = Register<MinMaxCurve>()
                          .Field<&MinMaxCurve::curveMin>()
                          .Field<&MinMaxCurve::curveMultiplier>()
                          .Method<&MinMaxCurve::Evaluate>(0.5f);
+const auto kRenderer = Register<ParticleRenderer, Renderer>();
 const auto kParticles = Register<ParticleSystem, Component>()
                             .Field<&ParticleSystem::duration>()
                             .Field<&ParticleSystem::loop>()

@@ -4,6 +4,7 @@
 #include <utility>
 #include <vector>
 
+#include "engine/draw/camera.h"
 #include "engine/frame/frame_loop.h"
 #include "engine/frame/time.h"
 #include "engine/math/scalar.h"
@@ -127,6 +128,8 @@ void CameraBrain::LateUpdate() {
   if (const Ref<VirtualCamera> live = GetLiveCamera()) {
     place.SetPosition(live->GetTransform()->GetPosition() + shake_);
     place.SetRotation(live->GetTransform()->GetRotation());
+    if (const auto camera = GetSceneObject()->GetComponent<Camera>())
+      camera->fieldOfView = live->fieldOfView;
   } else if (before != shake_) {
     place.SetPosition(place.GetPosition() - before + shake_);
   }

@@ -125,6 +125,7 @@ const bool kClocks = RegisterEnum<Clock, Clock::GameTime, Clock::UnscaledGameTim
 const auto kDirector = Register<Director, Component>()
                            .Property<&Director::GetTimeline, &Director::SetTimeline>("timeline")
                            .Stored()
+                           .Field<&Director::isPreviewing>()
                            .Field<&Director::wrapMode>()
                            .Field<&Director::clock>()
                            .Field<&Director::playOnAwake>()

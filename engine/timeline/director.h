@@ -26,6 +26,10 @@ class Director : public Animated {
 
   Director() noexcept : Animated(Stage::Directors) {}
 
+  // Set by a tool that shows timelines while no game runs. Behaviours then do without pools and
+  // step their effects by hand.
+  static inline bool isPreviewing = false;
+
   WrapMode wrapMode = WrapMode::None;
   Clock clock = Clock::GameTime;
   bool playOnAwake = false;  // each time it is enabled

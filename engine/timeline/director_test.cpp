@@ -6,6 +6,7 @@
 #include <gtest/gtest.h>
 
 #include "engine/animation/animation_clip.h"
+#include "engine/audio/audio_source.h"
 #include "engine/base/log_recorder.h"
 #include "engine/effects/particle_system.h"
 #include "engine/frame/frame_loop.h"
@@ -155,6 +156,22 @@ TEST_F(DirectorTest, ATimelineWithoutLengthIsOverAtOnce) {
   director_->Play();
   EXPECT_FALSE(director_->IsPlaying());
   EXPECT_THAT(heard, ElementsAre("stop a"));
+}
+
+TEST_F(DirectorTest, ASoundPlaysAtTheSpeedOfItsClipAndEndsWithIt) {
+  const auto track = timeline_->AddTrack<AudioTrack>();
+  auto* sound = Create<AudioClip>();
+  sound->length = 10;
+  timeline_->AddClip<AudioClipAsset>(track, 0, 0.5)->clip = sound;
+  track->clips[0].timeScale = 2;
+  const auto source = object_->AddComponent<AudioSource>();
+  director_->SetBinding(track, source);
+  director_->Play();
+  Step(2);
+  EXPECT_TRUE(source->IsPlaying());
+  EXPECT_EQ(source->time, 0.5f);
+  Step();
+  EXPECT_FALSE(source->IsPlaying());
 }
 
 TEST_F(DirectorTest, AStoredTimelinePosesRunsAndSignalsWhatItsTemplateBinds) {

@@ -5,6 +5,7 @@
 
 #include "engine/animation/animation_clip.h"
 #include "engine/animation/animator.h"
+#include "engine/audio/audio_source.h"
 #include "engine/effects/particle_system.h"
 #include "engine/object/register.h"
 #include "engine/timeline/director.h"
@@ -41,6 +42,32 @@ class Poser final : public PlayableBehaviour {
  private:
   Ref<AnimationClip> clip_;
   double shown_ = 0;
+};
+
+class Sound final : public PlayableBehaviour {
+ public:
+  explicit Sound(const AudioClipAsset& asset) : clip_(asset.clip), loop_(asset.loop) {}
+
+  void ProcessFrame(const Playable& playable, const FrameData& frame, Ref<Object> bound) override {
+    if (source_ || frame.kind != FrameData::Kind::Playback) return;
+    const Ref<SceneObject> object = ObjectOf(bound);
+    source_ = object && clip_ ? object->GetComponent<AudioSource>() : nullptr;
+    if (!source_) return;
+    source_->SetClip(clip_);
+    source_->loop = loop_;
+    source_->pitch = static_cast<float>(playable.GetSpeed());
+    source_->Play();
+  }
+
+  void OnClipPause(const Playable&, const FrameData&) override {
+    const Ref<AudioSource> source = std::exchange(source_, nullptr);
+    if (source && source->GetClip() == clip_) source->Stop();
+  }
+
+ private:
+  Ref<AudioClip> clip_;
+  bool loop_;
+  Ref<AudioSource> source_;  // while it sounds
 };
 
 class Controller final : public PlayableBehaviour {
@@ -113,6 +140,9 @@ const auto kAnimationTrack = Register<AnimationTrack, Track>();
 const auto kAnimationClip =
     Register<AnimationClipAsset, ClipAsset>().Field<&AnimationClipAsset::clip>();
 const auto kAudioTrack = Register<AudioTrack, Track>();
+const auto kAudioClip = Register<AudioClipAsset, ClipAsset>()
+                            .Field<&AudioClipAsset::clip>()
+                            .Field<&AudioClipAsset::loop>();
 const auto kControlTrack = Register<ControlTrack, Track>();
 const auto kControlClip = Register<ControlClipAsset, ClipAsset>()
                               .Field<&ControlClipAsset::source>()
@@ -125,6 +155,10 @@ const auto kMarkerTrack = Register<MarkerTrack, Track>().Field<&MarkerTrack::sig
 
 Playable AnimationClipAsset::CreatePlayable(Ref<Director>, double duration) {
   return {std::make_shared<Poser>(clip), duration};
+}
+
+Playable AudioClipAsset::CreatePlayable(Ref<Director>, double duration) {
+  return {std::make_shared<Sound>(*this), duration};
 }
 
 Playable ControlClipAsset::CreatePlayable(Ref<Director> director, double duration) {
