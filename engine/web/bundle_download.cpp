@@ -88,6 +88,7 @@ void BundleDownload::Keep() {
         if (!name.empty()) *file = BundleCache::Store(name, hash, *body, inUse);
       },
       [self, body, file] {
+        if (self->IsDone()) return;  // by Wait
         self->creation_ =
             *file ? AssetBundle::LoadFromFileAsync((*file)->string(), self->options_.crc)
                   : AssetBundle::LoadFromMemoryAsync(std::move(*body), self->options_.crc);
@@ -105,6 +106,19 @@ void BundleDownload::TakeBundle() {
     result_ = WebResult::DataError;
   else
     Request();  // only what was kept is damaged
+}
+
+void BundleDownload::Wait() {
+  if (creation_ && creation_->IsDone()) TakeBundle();
+  if (IsDone()) return;
+  creation_ = nullptr;
+  body_ = nullptr;
+  web_ = WebRequest::Send(options_.web);
+  web_->Wait();
+  result_ = web_->GetResult();
+  if (result_ != WebResult::Success) return;
+  bundle_ = AssetBundle::LoadFromMemory(web_->GetBody(), options_.crc);
+  if (!bundle_) result_ = WebResult::DataError;
 }
 
 float BundleDownload::GetProgress() const {

@@ -23,6 +23,9 @@ class BundleDownload final : public AsyncOperation,
  public:
   static std::shared_ptr<BundleDownload> Send(BundleDownloadOptions options);
 
+  // Blocks until it is done, passing the cache by. For local files.
+  void Wait();
+
   bool IsDone() const override { return result_ != WebResult::Running; }
   // DataError when what arrived is no such bundle.
   WebResult GetResult() const noexcept { return result_; }

@@ -16,6 +16,7 @@
 #include "engine/base/error.h"
 #include "engine/base/text.h"
 #include "engine/web/authorities.h"
+#include "engine/web/http_head.h"
 
 namespace scenix {
 
@@ -39,16 +40,6 @@ bool IsAddressLiteral(const std::string& host) {
 
 bool SameName(std::string_view a, std::string_view b) {
   return ToLower(a) == ToLower(b);
-}
-
-// A header comes from scripts and servers too; a line break in it would begin another one.
-void CheckHeader(const std::string& name, const std::string& value) {
-  constexpr std::string_view kBreaks("\r\n\0", 3);
-  if (name.empty() || name.find_first_of(": \t") != std::string::npos ||
-      name.find_first_of(kBreaks) != std::string::npos ||
-      value.find_first_of(kBreaks) != std::string::npos) {
-    throw Error("can't send the header \"" + name + "\": it is not one line");
-  }
 }
 
 }  // namespace

@@ -103,7 +103,8 @@ bool WebExchange::TakePieces(Bytes& pieces) {
 bool WebExchange::Wait(Until what, std::chrono::milliseconds patience, std::stop_token stop) {
   std::unique_lock lock(mutex_);
   return changed_.wait_for(lock, stop, patience, [&] {
-    return result_ != WebResult::Running || (what == Until::Head && hasHead_) ||
+    return result_ != WebResult::Running || (what != Until::Pieces && hasHead_) ||
+           (what == Until::Sent && uploadProgress_ >= 1) ||
            (what == Until::Pieces && !pieces_.empty());
   });
 }
@@ -137,6 +138,7 @@ void WebExchange::AddBody(std::span<const uint8_t> content) {
 void WebExchange::SetUploadProgress(float progress) {
   std::lock_guard lock(mutex_);
   uploadProgress_ = progress;
+  if (progress >= 1) changed_.notify_all();
 }
 
 void WebExchange::End(WebResult result, std::string error) {

@@ -44,9 +44,9 @@ class WebExchange {
   // Puts all that has arrived since the last call into `pieces`. True when the web thread may have
   // stopped for lack of room and has to be woken.
   bool TakePieces(Bytes& pieces);
-  // Blocks until there is a head, or pieces; in any case no longer than to the end. False when
-  // `patience` passed or `stop` was requested before.
-  enum class Until { Head, Pieces };
+  // Blocks until there is a head, or pieces, or the request's body has left; in any case no longer
+  // than to the end. False when `patience` passed or `stop` was requested before.
+  enum class Until { Sent, Head, Pieces };
   bool Wait(Until what, std::chrono::milliseconds patience = std::chrono::hours(24),
             std::stop_token stop = {});
 

@@ -36,16 +36,17 @@ void WebStream::GiveUp() {
   WebThread::Get().Wake();
 }
 
+template <class E>
 void WebStream::Fail(std::string_view reason) {
   GiveUp();
   const WebRequestOptions& options = exchange_->GetOptions();
-  throw Error(fmt::format("{} {} failed: {}", options.method, options.url, reason));
+  throw E(fmt::format("{} {} failed: {}", options.method, options.url, reason));
 }
 
 void WebStream::WaitFor(WebExchange::Until what) {
   if (exchange_->Wait(what, patience_, stop_)) return;
   if (stop_.stop_requested()) Fail("it was cancelled");
-  Fail(fmt::format("no answer for {} ms", patience_.count()));
+  Fail<WebSilence>(fmt::format("no answer for {} ms", patience_.count()));
 }
 
 int64_t WebStream::GetStatus() const {
@@ -75,6 +76,16 @@ size_t WebStream::Read(std::span<uint8_t> buffer) {
   std::copy_n(pieces_.begin() + static_cast<std::ptrdiff_t>(read_), size, buffer.begin());
   read_ += size;
   return size;
+}
+
+void SendAndForget(WebRequestOptions options) {
+  const auto exchange =
+      std::make_shared<WebExchange>(std::move(options), WebExchange::Delivery::Whole);
+  WebThread::Get().Start(exchange);
+  exchange->Wait(WebExchange::Until::Sent);
+  if (exchange->GetUploadProgress() >= 1) return;
+  throw Error(fmt::format("can't send to {}: {}", exchange->GetOptions().url,
+                          exchange->GetError().value_or("it takes too long")));
 }
 
 }  // namespace scenix
