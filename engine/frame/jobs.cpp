@@ -4,25 +4,36 @@
 #include <atomic>
 #include <condition_variable>
 #include <cstdint>
-#include <deque>
 #include <mutex>
 #include <thread>
 #include <utility>
 #include <vector>
 
 #include "engine/base/guard.h"
+#include "engine/object/register.h"
 
 namespace scenix {
 
+// What a job does: one of the two, or nothing.
+struct JobWork {
+  std::function<void()> whole = {};
+  std::function<void(int, int)> batch = {};
+
+  void Run(int64_t begin, int64_t end) const noexcept {
+    Guard([&] { whole ? whole() : batch(static_cast<int>(begin), static_cast<int>(end)); });
+  }
+};
+
 // All but isComplete is guarded by the pool's mutex; `work` is only called outside of it.
 struct Job {
-  std::function<void(int, int)> work;
+  JobWork work;
   int64_t count = 0;
   int64_t batchSize = 1;
   int64_t begun = 0;  // items handed out
   int running = 0;    // batches
   int waitsFor = 0;   // earlier jobs
   std::vector<std::shared_ptr<Job>> followers;
+  std::shared_ptr<Job> nextReady;
   std::atomic<bool> isComplete{false};
 };
 
@@ -34,15 +45,22 @@ class JobPool {
   }
   ~JobPool() { StopWorkers(); }
 
-  JobHandle Schedule(std::shared_ptr<Job> job, std::span<const JobHandle> after) {
+  JobHandle Schedule(JobWork work, int64_t count, int64_t batchSize,
+                     std::span<const JobHandle> after) {
     if (isInline) {
       for (const JobHandle& earlier : after) earlier.Complete();
-      while (job->begun < job->count) Guard(NextBatch(*job));
+      for (int64_t begin = 0; begin < count; begin += batchSize) {
+        work.Run(begin, std::min(begin + batchSize, count));
+      }
       return {};
     }
+    const std::lock_guard lock(mutex_);
+    std::shared_ptr<Job> job = NewJob();
+    if (count > 0) job->work = std::move(work);
+    job->count = count;
+    job->batchSize = batchSize;
     JobHandle handle;
     handle.job_ = job;
-    const std::lock_guard lock(mutex_);
     if (workers_.empty() && !isStopping_) StartWorkers();
     ++scheduled_;
     for (const JobHandle& earlier : after) {
@@ -82,19 +100,29 @@ class JobPool {
  private:
   static constexpr int kMostWorkers = 8;
 
-  static std::function<void()> NextBatch(Job& job) {
-    const int64_t begin = job.begun;
-    job.begun = std::min(begin + job.batchSize, job.count);
-    return [&job, begin, end = job.begun] {
-      job.work(static_cast<int>(begin), static_cast<int>(end));
-    };
+  static constexpr size_t kMostKept = 64;
+
+  // Frames schedule the same few jobs again and again, so one that nobody holds is used again.
+  std::shared_ptr<Job> NewJob() {
+    for (const std::shared_ptr<Job>& job : kept_) {
+      if (job.use_count() > 1 || !job->isComplete) continue;
+      job->begun = 0;
+      job->isComplete = false;
+      return job;
+    }
+    auto job = std::make_shared<Job>();
+    if (kept_.size() < kMostKept) kept_.push_back(job);
+    return job;
   }
 
   void Begin(std::shared_ptr<Job> job) {
-    if (job->count == 0)
+    if (job->count == 0) {
       Finish(*job);
-    else
-      ready_.push_back(std::move(job));
+    } else {
+      std::shared_ptr<Job>& end = firstReady_ ? lastReady_->nextReady : firstReady_;
+      lastReady_ = job.get();
+      end = std::move(job);
+    }
     idle_.notify_one();
     changed_.notify_all();
   }
@@ -102,29 +130,31 @@ class JobPool {
   void Finish(Job& job) {
     job.isComplete = true;
     --scheduled_;
-    for (std::shared_ptr<Job>& next : std::exchange(job.followers, {})) {
+    for (std::shared_ptr<Job>& next : job.followers) {
       if (--next->waitsFor == 0) Begin(std::move(next));
     }
+    job.followers.clear();
     changed_.notify_all();
   }
 
   // Runs one batch of the first job that is ready. False when there is none.
   bool Help(std::unique_lock<std::mutex>& lock) {
-    if (ready_.empty()) return false;
-    const std::shared_ptr<Job> job = ready_.front();
-    const auto batch = NextBatch(*job);
-    if (job->begun == job->count) ready_.pop_front();
+    if (!firstReady_) return false;
+    const std::shared_ptr<Job> job = firstReady_;
+    const int64_t begin = job->begun;
+    const int64_t end = job->begun = std::min(begin + job->batchSize, job->count);
+    if (end == job->count) firstReady_ = std::move(job->nextReady);
     ++job->running;
-    const bool isMoreReady = !ready_.empty();
+    const bool isMoreReady = firstReady_ != nullptr;
     lock.unlock();
     // Waking a thread takes longer than many a batch, so each one wakes the next.
     if (isMoreReady) idle_.notify_one();
-    Guard(batch);
+    job->work.Run(begin, end);
     lock.lock();
     if (--job->running == 0 && job->begun == job->count) {
-      auto held = std::move(job->work);
+      JobWork held = std::exchange(job->work, {});
       lock.unlock();
-      held = nullptr;  // may call anything
+      held = {};  // may call anything
       lock.lock();
       Finish(*job);
     }
@@ -157,7 +187,9 @@ class JobPool {
   std::mutex mutex_;
   std::condition_variable idle_;     // of workers: something is ready, or they are to stop
   std::condition_variable changed_;  // of those who wait for a job: something is ready or complete
-  std::deque<std::shared_ptr<Job>> ready_;
+  std::shared_ptr<Job> firstReady_;
+  Job* lastReady_ = nullptr;
+  std::vector<std::shared_ptr<Job>> kept_;
   std::vector<std::thread> workers_;
   int scheduled_ = 0;  // and not complete yet
   bool isStopping_ = false;
@@ -172,21 +204,17 @@ void JobHandle::Complete() const {
 }
 
 JobHandle JobHandle::Combine(std::span<const JobHandle> handles) {
-  return JobPool::Get().Schedule(std::make_shared<Job>(), handles);
+  return JobPool::Get().Schedule({}, 0, 1, handles);
 }
 
 JobHandle Jobs::Schedule(std::function<void()> work, const JobHandle& after) {
-  return ScheduleParallel(
-      1, 1, [work = std::move(work)](int, int) { work(); }, after);
+  return JobPool::Get().Schedule({.whole = std::move(work)}, 1, 1, {&after, 1});
 }
 
 JobHandle Jobs::ScheduleParallel(int count, int batchSize, std::function<void(int, int)> work,
                                  const JobHandle& after) {
-  auto job = std::make_shared<Job>();
-  if (count > 0) job->work = std::move(work);
-  job->count = std::max(count, 0);
-  job->batchSize = std::max(batchSize, 1);
-  return JobPool::Get().Schedule(std::move(job), {&after, 1});
+  return JobPool::Get().Schedule({.batch = std::move(work)}, std::max(count, 0),
+                                 std::max(batchSize, 1), {&after, 1});
 }
 
 void Jobs::CompleteAll() {
@@ -201,6 +229,12 @@ void Jobs::SetWorkerCount(int count) {
 }
 void Jobs::SetInline(bool isInline) {
   JobPool::Get().isInline = isInline;
+}
+
+namespace {
+const auto kHandle = Register<JobHandle>()
+                         .Property<&JobHandle::IsComplete>("isComplete")
+                         .Method<&JobHandle::Complete>();
 }
 
 }  // namespace scenix

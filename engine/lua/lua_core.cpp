@@ -4,6 +4,7 @@
 #include <string>
 
 #include "engine/base/error.h"
+#include "engine/frame/jobs.h"
 #include "engine/lua/lua_class.h"
 #include "engine/lua/lua_env.h"
 #include "engine/lua/lua_value.h"
@@ -125,6 +126,7 @@ void LuaCore::End() {
 void LuaCore::Close() {
   const std::shared_ptr<LuaCore> alive = std::move(alive_);
   hotfixes_.Clear();
+  Jobs::CompleteAll();  // they may work on pinned tables
   LuaCore* before = std::exchange(current_, this);
   lua_close(main_);
   current_ = before;
