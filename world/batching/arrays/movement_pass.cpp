@@ -1,0 +1,130 @@
+#include "world/batching/arrays/movement_pass.h"
+
+#include <utility>
+
+#include "engine/base/guard.h"
+#include "engine/frame/time.h"
+#include "world/batching/arrays/lua_entity.h"
+
+namespace Entities {
+
+using scenix::JobHandle;
+using scenix::Jobs;
+using scenix::Vector2;
+
+namespace {
+
+constexpr int kHoldingLevel = 6;  // the view level at which a march waits in front of its goal
+constexpr double kNoTime = 0.00001;
+
+// The way points of one record.
+struct Path {
+  const scenix::PinnedSlots& records;
+  int64_t start;
+
+  bool Has(int64_t point) const noexcept { return start + 2 * point < records.Capacity(); }
+  double TimeOf(int64_t point) const noexcept { return records.Number(start + 2 * point); }
+  void Delay(int64_t point, double seconds) const noexcept {
+    records.Write(start + 2 * point, TimeOf(point) + seconds);
+  }
+  Vector2 PlaceOf(int64_t point) const noexcept {
+    const int64_t packed = records.Integer(start + 2 * point + 1);
+    return Vector2(packed % 100'000'000, packed / 100'000'000) / 10'000.f;
+  }
+};
+
+}  // namespace
+
+MovementPass::~MovementPass() {
+  lastJob_.Complete();
+}
+
+void MovementPass::Pin(Arrays arrays) {
+  lastJob_.Complete();
+  arrays_ = std::move(arrays);
+}
+
+std::optional<JobHandle> MovementPass::Schedule(const JobHandle& after) {
+  lastJob_.Complete();
+  if (!arrays_.records.IsValid() || !arrays_.fillParameters) return std::nullopt;
+  int count = 0;
+  int level = 0;
+  scenix::Guard([&] {
+    Fill(arrays_.fillParameters);
+    const scenix::PinnedArray& parameters = arrays_.parameters;
+    const int64_t highest = parameters.GetInteger(4);
+    level = ToInt(parameters.GetInteger(2));
+    if (level < parameters.GetInteger(3) || level > highest) return;
+    count = std::min(ToInt(parameters.GetInteger(1)), arrays_.recordStarts.Capacity());
+  });
+  if (count < 1) return std::nullopt;
+
+  frame_ = {.records = arrays_.records.Slots(),
+            .recordStarts = arrays_.recordStarts.Slots(),
+            .positions = arrays_.positions.Slots(),
+            .stateMasks = arrays_.stateMasks.Slots(),
+            .indexer = arrays_.indexer.Slots(),
+            .resultQueue = arrays_.resultQueue.Slots(),
+            .now = scenix::Time::PreciseNow(),
+            .deltaTime = scenix::Time::Delta(),
+            .level = level};
+  toReport_.Resize(count);
+  const auto move = [this](int begin, int end) { MoveBatch(begin, end); };
+  const JobHandle moved = Jobs::ScheduleParallel(count, ItemBits::BatchSize(count), move, after);
+  lastJob_ = Jobs::Schedule([this] { toReport_.Gather(frame_.resultQueue); }, moved);
+  return moved;
+}
+
+// Tells whether the scripts are to hear of this march.
+[[gnu::always_inline]] inline bool MovementPass::Move(const Frame& frame, int march) noexcept {
+  const Path path{frame.records, frame.recordStarts.Integer(march)};
+  const int64_t entity = ResolveHandle(frame.records.Integer(path.start), frame.indexer);
+  if (entity == 0) return false;  // also for a start outside the records
+  const int64_t header = frame.records.Integer(path.start + 1);
+  const int64_t current = header % 10'000;
+  const int64_t last = header / 10'000 % 10'000;
+  const int64_t arrival = header / 100'000'000;
+  if (current < 1 || !path.Has(current)) return false;
+
+  // Past its way point it goes on towards the next, until the scripts have caught up.
+  const bool hasPassed = path.TimeOf(current) < frame.now;
+  const bool goesOn = hasPassed && current < last && path.Has(current + 1);
+  const int64_t from = goesOn && path.TimeOf(current) > kNoTime ? current : current - 1;
+  // There is no way point 0 to come from: it stands at the first.
+  const int64_t to = goesOn && from > 0 ? current + 1 : current;
+  const Vector2 goal = path.PlaceOf(to);
+  Vector2 place = goal;
+  if (from > 0) {
+    const double begun = path.TimeOf(from);
+    const double part = (frame.now - begun) / (path.TimeOf(to) - begun);
+    const Vector2 origin = path.PlaceOf(from);
+    place = origin + (goal - origin) * static_cast<float>(part < 1 ? std::max(part, 0.0) : 1);
+  }
+
+  const bool holds = frame.level == kHoldingLevel && current == last && arrival >= 1 &&
+                     glm::distance(place, goal) <= static_cast<float>(arrival);
+  if (holds && from > 0) {
+    path.Delay(from, frame.deltaTime);
+    path.Delay(to, frame.deltaTime);
+  }
+
+  const int64_t mask = frame.stateMasks.Integer(entity);
+  if ((mask & StateMask::kPlacedElsewhere) != 0) return true;
+  frame.positions.Write(3 * entity - 2, place.x);
+  frame.positions.Write(3 * entity - 1, 0);
+  frame.positions.Write(3 * entity, place.y);
+  frame.stateMasks.Write(entity, static_cast<double>(mask | StateMask::kDirty));
+  return hasPassed || holds;
+}
+
+void MovementPass::MoveBatch(int begin, int end) noexcept {
+  const Frame frame = frame_;  // a copy can stay in registers while the slots are written
+  for (int first = begin; first < end; first += ItemBits::kWordSize) {
+    uint64_t word = 0;
+    const int count = std::min(ItemBits::kWordSize, end - first);
+    for (int bit = 0; bit < count; ++bit) word |= uint64_t{Move(frame, first + bit + 1)} << bit;
+    toReport_.Store(first, word);
+  }
+}
+
+}  // namespace Entities

@@ -1,0 +1,24 @@
+#pragma once
+
+#include "world/batching/system_base.h"
+
+// These two make the matrices that the store's mesh chunks are drawn with. They read transforms, so
+// their work is done when ScheduleUpdate returns.
+namespace Entities {
+
+// A sprite's matrix places the unit quad. Five of its elements that a flat quad has no use for
+// carry the codes of sprite_codes.h: the last row, and z of the third column.
+class SpriteMeshSytem : public SystemBase {
+ public:
+  SystemOrder GetOrder() const override;
+  scenix::JobHandle ScheduleUpdate(const scenix::JobHandle& dependon) override;
+};
+
+// A skinned mesh's matrix is that of its transform.
+class SkinMeshSytem : public SystemBase {
+ public:
+  SystemOrder GetOrder() const override;
+  scenix::JobHandle ScheduleUpdate(const scenix::JobHandle& dependon) override;
+};
+
+}  // namespace Entities

@@ -1,0 +1,56 @@
+#include "world/vegetation/job_handle_manger.h"
+
+#include <atomic>
+#include <functional>
+#include <thread>
+
+#include <gtest/gtest.h>
+
+namespace Vegetation {
+namespace {
+
+struct Job final : JobHandleManger::IJobProxy {
+  scenix::JobHandle CreateJobHandle() override {
+    ++starts;
+    return scenix::Jobs::Schedule([this] { mayEnd.wait(false); });
+  }
+  void OnJobCompleted() override {
+    ++completions;
+    if (then) then();
+  }
+  void Finish() {
+    mayEnd = true;
+    mayEnd.notify_all();
+  }
+
+  std::atomic<bool> mayEnd = false;
+  int starts = 0;
+  int completions = 0;
+  std::function<void()> then;
+};
+
+TEST(JobHandleManger, TellsAJobOnceAndOnlyWhenItIsThrough) {
+  JobHandleManger manager;
+  Job job, removed;
+  job.then = [&] {
+    manager.RemoveJob(removed);
+    if (job.starts == 1) manager.ExecuteJob(job);
+  };
+  manager.ExecuteJob(job);
+  manager.ExecuteJob(job);
+  manager.ExecuteJob(removed);
+  manager.OnLateUpdate();
+  EXPECT_EQ(std::pair(job.starts, job.completions), std::pair(1, 0));
+
+  job.Finish();
+  removed.Finish();
+  scenix::Jobs::CompleteAll();
+  manager.OnLateUpdate();
+  EXPECT_EQ(std::pair(job.starts, job.completions), std::pair(2, 1));
+  manager.CompleteJob(job);
+  manager.CompleteJob(job);
+  EXPECT_EQ(std::pair(job.completions, removed.completions), std::pair(2, 0));
+}
+
+}  // namespace
+}  // namespace Vegetation
