@@ -1,0 +1,62 @@
+#include "world/camera/camera_maths.h"
+
+#include <algorithm>
+
+#include "engine/math/scalar.h"
+
+namespace Druv::Script {
+
+namespace {
+constexpr int kMostHalvings = 24;
+}
+
+std::optional<Lens> LensBetween(const Lens& near, const Lens& far, double dxf) noexcept {
+  if (!(near.Dxf() <= dxf && dxf <= far.Dxf())) return std::nullopt;
+  if (dxf == near.Dxf()) return near;
+  if (dxf == far.Dxf()) return far;
+  if (near.dist == far.dist) return Lens{near.dist, dxf / near.dist};
+  if (near.fov == far.fov) return Lens{dxf / near.fov, near.fov};
+
+  const auto at = [&](double t) {
+    return Lens{near.dist + t * (far.dist - near.dist), near.fov + t * (far.fov - near.fov)};
+  };
+  double low = 0;
+  double high = 1;
+  for (int i = 0; i < kMostHalvings; ++i) {
+    const double middle = (low + high) / 2;
+    const double product = at(middle).Dxf();
+    if (product == dxf) return at(middle);
+    (product < dxf ? low : high) = middle;
+  }
+  return at(low);
+}
+
+float Range::Clamp(double value) const noexcept {
+  return static_cast<float>(std::max(std::min(value, max), min));
+}
+
+double Range::Overshoot(float position, float direction) const noexcept {
+  return direction > 0 ? position - max : direction < 0 ? min - position : 0;
+}
+
+std::optional<float> CalcRebound(float value, float& speed, const Range& range, float time,
+                                 float dt) noexcept {
+  const float bound = range.Clamp(value);
+  if (bound == value) {
+    speed = 0;
+    return std::nullopt;
+  }
+  speed = std::max(std::abs(value - bound) / time, speed);
+  return scenix::MoveTowards(value, bound, speed * dt);
+}
+
+float getValueFromCurve(std::span<const float> curve, float input) noexcept {
+  if (curve.size() < 2) return input;
+  if (!(input > 0)) return curve.front();
+  const float place = static_cast<float>(curve.size() - 1) * std::min(input, 1.f);
+  const auto sample = static_cast<size_t>(place);
+  if (sample + 1 >= curve.size()) return curve.back();
+  return scenix::Lerp(curve[sample], curve[sample + 1], place - static_cast<float>(sample));
+}
+
+}  // namespace Druv::Script

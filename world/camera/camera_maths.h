@@ -1,0 +1,39 @@
+#pragma once
+
+#include <optional>
+#include <span>
+
+namespace Druv::Script {
+
+// How far a camera stands from what it looks at, and its field of view in degrees. Their product,
+// "dxf", is the zoom.
+struct Lens {
+  double dist = 0;
+  double fov = 0;
+
+  double Dxf() const noexcept { return dist * fov; }
+};
+
+// The lens of a zoom on the straight way from one lens to a wider one; none outside of it.
+std::optional<Lens> LensBetween(const Lens& near, const Lens& far, double dxf) noexcept;
+
+// Where the view's centre may be along one axis.
+struct Range {
+  double min = 0;
+  double max = 0;
+
+  // `min` wins when the two cross.
+  float Clamp(double value) const noexcept;
+  // How far `position` lies beyond the end that `direction` points to; 0 or less when it doesn't.
+  double Overshoot(float position, float direction) const noexcept;
+};
+
+// Takes a position outside the range back towards it, in about `time` and never slower than
+// `speed`, which is carried from step to step. None, and no speed, for one inside.
+std::optional<float> CalcRebound(float value, float& speed, const Range& range, float time,
+                                 float dt) noexcept;
+
+// Of samples at equal steps from 0 to 1; `input` itself for fewer than two.
+float getValueFromCurve(std::span<const float> curve, float input) noexcept;
+
+}  // namespace Druv::Script

@@ -1,0 +1,34 @@
+#pragma once
+
+#include "engine/base/event.h"
+#include "engine/base/guard.h"
+
+namespace Druv::Script {
+
+// Who hears of one event of the world's view: native listeners, and after them one function of the
+// scripts.
+template <class... A>
+struct Listeners {
+  using Listener = scenix::Delegate<void(A...)>;
+
+  void SetOnlyNative(const Listener& listener) {
+    native.Clear();
+    native.Add(listener);
+  }
+
+  // Any error reaches the caller.
+  void Raise(A... arguments) const {
+    native(arguments...);
+    if (script) script(arguments...);
+  }
+  // An error of the script's is logged.
+  void RaiseGuardingScript(A... arguments) const {
+    native(arguments...);
+    if (script) scenix::Guard([&] { script(arguments...); });
+  }
+
+  scenix::Event<A...> native;
+  Listener script;
+};
+
+}  // namespace Druv::Script

@@ -1,0 +1,95 @@
+#include "world/shell/game_app.h"
+
+#include <utility>
+
+#include "engine/object/register.h"
+#include "world/input/input_manager.h"
+#include "world/lod/client_utils.h"
+#include "world/shell/core_utils.h"
+
+namespace Druv::Script {
+
+CorePlugin::CorePlugin() : Plugin("CorePlugin") {}
+
+void CorePlugin::OnAddModule() {
+  AddModule<IInputManager>(std::make_shared<InputManager>());
+}
+
+void GameApp::Start() {
+  mPluginManager = PluginManager::Instance();
+  OnAddPlugin();
+  mPluginManager->BeforeInit();
+  mPluginManager->Init();
+  mPluginManager->WaitInitAsync(scenix::Bind<&GameApp::OnPluginsInitialized>(scenix::Ref(this)));
+}
+
+void GameApp::OnPluginsInitialized() {
+  if (!mPluginManager) return;  // a module reported after the shut-down
+  OnInitialized();
+  mPluginManager->AfterInit();
+  OnAfterInitialized();
+  mCanUpdate = true;
+}
+
+// The copies keep the manager when a module ends the application from inside its step.
+void GameApp::Update() {
+  if (const auto manager = mPluginManager) manager->Update();
+}
+
+void GameApp::LateUpdate() {
+  if (const auto manager = mPluginManager) manager->LateUpdate();
+}
+
+void GameApp::OnDestroy() {
+  ShutDown();
+}
+
+void GameApp::OnApplicationQuit() {
+  ShutDown();
+  mCanUpdate = false;
+}
+
+void GameApp::ShutDown() {
+  const auto manager = std::exchange(mPluginManager, nullptr);
+  if (!manager) return;
+  manager->BeforeShut();
+  manager->Shut();
+  CoreUtils::ClearCore();
+}
+
+void GameApp::OnAddPlugin() {
+  PluginManager::Instance()->Registered(std::make_shared<CorePlugin>());
+}
+
+void GameApp::OnInitialized() {}
+void GameApp::OnAfterInitialized() {}
+
+namespace {
+const auto kCorePlugin = scenix::Register<CorePlugin, Plugin>().Method<&CorePlugin::OnAddModule>();
+const auto kApp = scenix::Register<GameApp, scenix::Component>();
+}  // namespace
+
+}  // namespace Druv::Script
+
+namespace global {
+
+ClientPlugin::ClientPlugin() : Plugin("ClientPlugin") {}
+
+void ClientPlugin::OnAddModule() {}
+
+void ClientApp::OnAddPlugin() {
+  mPluginManager->Registered(std::make_shared<Druv::Script::CorePlugin>());
+}
+
+void ClientApp::OnApplicationQuit() {
+  GameApp::OnApplicationQuit();
+  Druv::Script::ClientUtils::ClearCore();
+}
+
+namespace {
+const auto kPlugin =
+    scenix::Register<ClientPlugin, Druv::Script::Plugin>().Method<&ClientPlugin::OnAddModule>();
+const auto kApp = scenix::Register<ClientApp, Druv::Script::GameApp>();
+}  // namespace
+
+}  // namespace global
