@@ -75,21 +75,22 @@ TEST_F(ViewEffectsTest, AnOutlineIsStoredWithItsTextAndFollowsIt) {
 }
 
 TEST_F(ViewEffectsTest, ASpriteButtonTakesSlowDriftForAClick) {
-  const auto box = Make<BoxCollider>();
-  box->size = Vector3(20);
+  const auto button = Make<TextMeshUtil::SpriteButton>();
   int clicks = 0;
-  box->GetSceneObject()->AddComponent<TextMeshUtil::SpriteButton>()->RegisterClickEvent(
-      [&] { ++clicks; });
-  Swipe({200, 200}, {202, 200});
-  EXPECT_EQ(clicks, 0);
-  Press({200, 200});
-  for (int x = 201; x < 206; ++x) MoveTo({x, 200});
-  Release();
-  EXPECT_EQ(clicks, 1);
+  button->RegisterClickEvent([&] { ++clicks; });
+  const auto pressAndDrift = [&](float pixelsAFrame) {
+    Press({200, 200});
+    button->OnColliderPointer(ColliderPointer::Down);
+    for (int frame = 1; frame <= 5; ++frame) MoveTo({200 + frame * pixelsAFrame, 200});
+    Release();
+    button->OnColliderPointer(ColliderPointer::Up);
+    return std::exchange(clicks, 0);
+  };
+  EXPECT_EQ(pressAndDrift(2), 0);
+  EXPECT_EQ(pressAndDrift(1), 1);
   AddImage("window", {0, 0, 400, 400});
   Step();
-  Tap({200, 200});
-  EXPECT_EQ(clicks, 1);
+  EXPECT_EQ(pressAndDrift(0), 0);
 }
 
 TEST_F(ViewEffectsTest, ABackgroundGrowsWithItsText) {
