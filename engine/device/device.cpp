@@ -22,6 +22,7 @@ struct State {
   DeviceProfile profile;
   std::string dataPath = "data";
   std::string packagePath = "data/package";
+  std::string installedPath = packagePath;
   Event<> lowMemory;
 
   std::mutex mutex;  // guards what follows
@@ -54,6 +55,9 @@ void Fill(DeviceProfile& profile, const Value& json) {
   if (profile.screenWidth <= 0 || profile.screenHeight <= 0 || profile.screenDotsPerInch <= 0) {
     throw Error("its screen has no size");
   }
+  if (!profile.safeArea.empty() && profile.safeArea.size() != 4) {
+    throw Error("its safe area is not x, y, width and height");
+  }
 }
 
 const auto kProfile = Register<DeviceProfile>()
@@ -64,20 +68,27 @@ const auto kProfile = Register<DeviceProfile>()
                           .Field<&DeviceProfile::uniqueId>()
                           .Field<&DeviceProfile::language>()
                           .Field<&DeviceProfile::applicationVersion>()
+                          .Field<&DeviceProfile::engineVersion>()
+                          .Field<&DeviceProfile::processorType>()
                           .Field<&DeviceProfile::memoryMegabytes>()
                           .Field<&DeviceProfile::processorCount>()
                           .Field<&DeviceProfile::screenWidth>()
                           .Field<&DeviceProfile::screenHeight>()
                           .Field<&DeviceProfile::screenDotsPerInch>()
+                          .Field<&DeviceProfile::orientation>()
+                          .Field<&DeviceProfile::safeArea>()
+                          .Field<&DeviceProfile::keyboardHeight>()
                           .Field<&DeviceProfile::batteryLevel>()
                           .Field<&DeviceProfile::batteryStatus>()
                           .Field<&DeviceProfile::trustedAuthorities>()
                           .Field<&DeviceProfile::systemProperties>()
+                          .Field<&DeviceProfile::location>()
                           .Field<&DeviceProfile::java>();
 
 const auto kDevice = Register<Device>()
                          .Method<&Device::PersistentDataPath>()
                          .Method<&Device::StreamingAssetsPath>()
+                         .Method<&Device::DataPath>()
                          .Method<&Device::GetClipboard>()
                          .Method<&Device::SetClipboard>()
                          .Method<&Device::OpenUrl>()
@@ -117,9 +128,13 @@ const std::string& Device::StreamingAssetsPath() noexcept {
   return Get().packagePath;
 }
 
+const std::string& Device::DataPath() noexcept {
+  return Get().installedPath;
+}
+
 void Device::SetFolders(const std::filesystem::path& data, const std::filesystem::path& package) {
   Get().dataPath = WithoutSlash(data);
-  Get().packagePath = WithoutSlash(package);
+  Get().packagePath = Get().installedPath = WithoutSlash(package);
   if (std::filesystem::exists(package)) {
     PackageReader::SetUp(Get().packagePath);
     Get().packagePath = PackageReader::GetRoot();

@@ -21,16 +21,22 @@ struct DeviceProfile {
   std::string uniqueId = "0123456789abcdef0123456789abcdef";
   std::string language = "English";
   std::string applicationVersion = "1.0.0";
+  std::string engineVersion = "1.0.0f1";
+  std::string processorType = "ARM64 FP ASIMD AES";
   int memoryMegabytes = 4096;
   int processorCount = 8;
   int screenWidth = 1080;
   int screenHeight = 2340;
   float screenDotsPerInch = 420;
-  float batteryLevel = 1;  // 0 to 1, negative: unknown
-  int batteryStatus = 2;   // 0 unknown, 1 charging, 2 discharging, 3 not charging, 4 full
+  std::string orientation = "Portrait";  // a name of ScreenOrientation, see screen.h
+  std::vector<float> safeArea;           // x, y, width, height; empty: the whole screen
+  int keyboardHeight = 0;                // pixels that the on-screen keyboard covers
+  float batteryLevel = 1;                // 0 to 1, negative: unknown
+  int batteryStatus = 2;  // 0 unknown, 1 charging, 2 discharging, 3 not charging, 4 full
   std::vector<std::string> trustedAuthorities;  // certificate files, for test servers
   ValueMap systemProperties;
-  ValueMap java;  // the script of the Java side, see scripted_java.h
+  ValueMap location;  // what the location service finds, see location.h
+  ValueMap java;      // the script of the Java side, see scripted_java.h
 
   // Throws Error naming the file and what is wrong with it.
   static DeviceProfile Load(const std::filesystem::path& file);
@@ -48,6 +54,7 @@ class Device {
   // path is then an address for web requests and the package reader. Both without a trailing "/".
   static const std::string& PersistentDataPath() noexcept;
   static const std::string& StreamingAssetsPath() noexcept;
+  static const std::string& DataPath() noexcept;  // the installed package itself, as a plain path
   static void SetFolders(const std::filesystem::path& data, const std::filesystem::path& package);
 
   static std::string GetClipboard();

@@ -75,6 +75,8 @@ class JavaWorld {
   // The static field "currentActivity" of this class is the activity that the game runs in.
   static constexpr std::string_view kPlayerClass = "org.scenix.Player";
   std::shared_ptr<JavaObject> GetActivity();
+  // The activity's field that holds the engine's player, an object of that class.
+  static constexpr std::string_view kPlayerField = "player";
 };
 
 }  // namespace scenix

@@ -13,6 +13,7 @@
 
 #include "engine/base/guard.h"
 #include "engine/base/text.h"
+#include "engine/device/device.h"
 #include "engine/object/json.h"
 #include "engine/object/register.h"
 
@@ -23,11 +24,17 @@ namespace {
 // What the client itself needs of Android. The profile's script adds to it.
 constexpr std::string_view kAndroid = R"json({
   "org.scenix.Player": {
-    "fields": {"currentActivity": {"new": "org.scenix.GameActivity"}},
-    "methods": {"getCurrentActivity": {"returns": {"field": "currentActivity"}}}
+    "fields": {"currentActivity": {"new": "org.scenix.GameActivity"}, "inputDialog": null},
+    "methods": {
+      "getCurrentActivity": {"returns": {"field": "currentActivity"}},
+      "getView": {"returns": {"new": "android.view.View"}}
+    }
   },
   "org.scenix.GameActivity": {
+    "fields": {"player": {"new": "org.scenix.Player"}},
     "methods": {
+      "getApplicationContext": {"returns": {"new": "android.content.Context"}},
+      "getWindow": {"returns": {"new": "android.view.Window"}},
       "getPackageName": {"returns": "org.scenix.game"},
       "getPackageManager": {"returns": {"new": "android.content.pm.PackageManager"}},
       "getAssets": {"returns": {"new": "android.content.res.AssetManager"}},
@@ -36,19 +43,48 @@ constexpr std::string_view kAndroid = R"json({
   },
   "android.content.pm.PackageManager": {
     "methods": {
-      "getPackageInfo(String,int)": {"returns": {"new": "android.content.pm.PackageInfo"}}
+      "getPackageInfo(String,int)": {"returns": {"new": "android.content.pm.PackageInfo"}},
+      "getApplicationInfo(String,int)": {"returns": {"new": "android.content.pm.ApplicationInfo"}},
+      "getInstalledPackages(int)": {"returns": {"new": "java.util.List"}},
+      "hasSystemFeature(String)": {"returns": false}
     }
   },
   "android.content.pm.PackageInfo": {
     "fields": {
+      "packageName": "org.scenix.game",
       "splitNames": null,
       "splitSources": null,
       "applicationInfo": {"new": "android.content.pm.ApplicationInfo"}
     }
   },
   "android.content.pm.ApplicationInfo": {
-    "fields": {"sourceDir": "/data/app/org.scenix.game/base.apk", "splitSourceDirs": null}
+    "fields": {
+      "sourceDir": "/data/app/org.scenix.game/base.apk",
+      "splitSourceDirs": null,
+      "metaData": null
+    }
   },
+  "java.util.List": {"methods": {"size()": {"returns": 0}}},
+  "android.content.Context": {},
+  "android.os.SystemProperties": {"methods": {"getInt(String,int)": {"returns": {"argument": 1}}}},
+  "android.view.Window": {
+    "methods": {
+      "getDecorView": {"returns": {"new": "android.view.View"}},
+      "getAttributes": {"returns": {"new": "android.view.WindowManager$LayoutParams"}},
+      "setAttributes": {},
+      "setFlags(int,int)": {}
+    }
+  },
+  "android.view.WindowManager$LayoutParams": {"fields": {"layoutInDisplayCutoutMode": 0}},
+  "android.view.View": {
+    "methods": {
+      "getRootWindowInsets": {"returns": {"new": "android.view.WindowInsets"}},
+      "getWindowVisibleDisplayFrame": {},
+      "getHeight": {"returns": {"device": "screenHeight"}}
+    }
+  },
+  "android.view.WindowInsets": {"methods": {"getDisplayCutout": {}}},
+  "android.graphics.Rect": {"methods": {"height": {"returns": {"device": "visibleHeight"}}}},
   "android.content.res.AssetManager": {},
   "android.media.MediaScannerConnection": {"methods": {"scanFile": {}}}
 })json";
@@ -56,6 +92,11 @@ constexpr std::string_view kAndroid = R"json({
 constexpr size_t kMostRecords = 10'000;  // a game that runs for days tells of every event
 
 const auto kJavaObject = Register<JavaObject>();
+
+std::vector<std::string_view>& Libraries() {
+  static std::vector<std::string_view> libraries{kAndroid};
+  return libraries;
+}
 
 std::shared_ptr<JavaObject> ToObject(const Value& value) {
   return value.As<SharedObject>() == nullptr ? nullptr
@@ -89,6 +130,15 @@ std::string TypeOf(const Value& value) {
     default:
       throw JavaError("Java has no type for this argument: " + ToText(value));
   }
+}
+
+Value DeviceFact(std::string_view name) {
+  const DeviceProfile& profile = Device::Profile();
+  if (name == "visibleHeight") return profile.screenHeight - profile.keyboardHeight;
+  if (name == "clipboard") return Device::GetClipboard();
+  const FieldInfo* field = ClassOf<DeviceProfile>().FindField(name);
+  if (field == nullptr) throw Error(fmt::format("the device has no fact \"{}\"", name));
+  return field->Get(const_cast<DeviceProfile*>(&profile));
 }
 
 std::string Signature(std::string_view name, std::span<const Value> arguments) {
@@ -177,11 +227,28 @@ ScriptedJava::~ScriptedJava() {
   thread_ = {};  // joins
 }
 
+bool ScriptedJava::AddLibrary(std::string_view script) {
+  Libraries().push_back(script);
+  return true;
+}
+
 void ScriptedJava::SetScript(const ValueMap& script) {
   Wait();
   std::lock_guard lock(mutex_);
-  script_ = *ParseJson(kAndroid).AsMap();
+  script_.Clear();
+  for (const std::string_view library : Libraries()) Merge(*ParseJson(library).AsMap());
+  Merge(script);
+  classes_.clear();
+  proxies_.clear();
+  calls_.clear();
+}
+
+void ScriptedJava::Merge(const ValueMap& script) {
   for (const auto& [name, members] : script) {
+    if (members.IsNone()) {
+      script_.Erase(name);
+      continue;
+    }
     Value& known = script_[name];
     if (known.AsMap() == nullptr) known = ValueMap();
     if (members.AsMap() == nullptr) throw Error("Java class " + name + " has no members");
@@ -192,9 +259,6 @@ void ScriptedJava::SetScript(const ValueMap& script) {
       for (const auto& [key, entry] : *entries.AsMap()) knownEntries.AsMap()->Set(key, entry);
     }
   }
-  classes_.clear();
-  proxies_.clear();
-  calls_.clear();
 }
 
 const Value& ScriptedJava::GetClass(std::string_view name) const {
@@ -242,11 +306,14 @@ Value ScriptedJava::Answer(const Call& call) {
   const std::string& className = call.receiver.GetClassName();
   Record(fmt::format("{}.{}", className, call.method), call.arguments);
   const Value* answer = FindAnswer(call);
-  if (answer == nullptr) {
+  if (answer == nullptr || answer->IsNone()) {
     throw JavaError(fmt::format("java.lang.NoSuchMethodError: {}.{}", className,
                                 Signature(call.method, call.arguments)));
   }
   if (const std::string* message = (*answer)["throws"].AsText()) throw JavaError(*message);
+  if (const Value& copied = (*answer)["copies"]; !copied.IsNone()) {
+    Device::SetClipboard(ToText(Evaluate(copied, &call)));
+  }
   if (const ValueList* callbacks = (*answer)["calls"].AsList()) {
     for (const Value& callback : *callbacks) CallBack(call, callback);
   }
@@ -269,6 +336,7 @@ Value ScriptedJava::Evaluate(const Value& text, const Call* call) {
 Value ScriptedJava::EvaluateMap(const Value& text, const Call* call) {
   if (text["long"].IsNumber()) return text["long"].ToInt();
   if (text["float"].IsNumber()) return static_cast<float>(text["float"].ToDouble());
+  if (const std::string* fact = text["device"].AsText()) return DeviceFact(*fact);
   if (const std::string* className = text["new"].AsText()) {
     GetClass(*className);
     ValueMap fields;

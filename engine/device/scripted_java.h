@@ -34,10 +34,17 @@ namespace scenix {
 // the first holds whose arguments are those of the call. Whole numbers are int, or long when they
 // need it or are written as {"long": 5}; {"new": "class", "fields": {...}} is a new object,
 // {"argument": 0} an argument of the call and {"field": "name"} a field of the called object.
+// {"device": "screenWidth"} is an entry of the profile, "visibleHeight" (above the keyboard) or
+// "clipboard", which an answer's "copies" fills.
+// A class or method that is null doesn't exist, even if Android or a library has it.
 // "calls" go to the first proxy among the arguments, in their order and on the Java thread.
 class ScriptedJava final : public JavaWorld {
  public:
   static ScriptedJava& Get();
+
+  // Makes the classes of a Java library known, as a script in JSON that stays for the life of the
+  // process. The profile's script changes and adds to them. For the start of the program.
+  static bool AddLibrary(std::string_view script);
 
   // Begins anew, without the objects and records of before.
   void SetScript(const ValueMap& script);
@@ -69,6 +76,7 @@ class ScriptedJava final : public JavaWorld {
   ScriptedJava();
   ~ScriptedJava() override;
 
+  void Merge(const ValueMap& script);
   // The members of a class in the script; throws when there is no such class.
   const Value& GetClass(std::string_view name) const;
   const Value* FindAnswer(const Call& call);

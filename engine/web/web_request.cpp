@@ -16,7 +16,13 @@ namespace {
 // Main thread: the requests whose bodies go to sinks.
 std::vector<std::weak_ptr<WebRequest>> streaming;
 
+const auto kOptions = Register<WebRequestOptions>()
+                          .Field<&WebRequestOptions::method>()
+                          .Field<&WebRequestOptions::url>()
+                          .Field<&WebRequestOptions::body>()
+                          .Field<&WebRequestOptions::timeoutSeconds>();
 const auto kWebRequest = Register<WebRequest, AsyncOperation>()
+                             .Method<&WebRequest::Send>()
                              .Method<&WebRequest::Abort>()
                              .Method<&WebRequest::IsDone>()
                              .Method<&WebRequest::GetResult>()
