@@ -4,7 +4,7 @@
 #include <optional>
 #include <utility>
 
-#include "assets/bundles/asset_bundle_manager.h"
+#include "assets/bundles/direct_bundles.h"
 #include "engine/asset/asset_bundle.h"
 #include "engine/base/log.h"
 #include "engine/object/register.h"
@@ -39,17 +39,13 @@ void LuaBehaviour::Awake() {
 
 // Takes the asset out of its bundle that has the last part of the bundle's name.
 scenix::Routine LuaBehaviour::Load(std::string bundleName, Complete complete) {
-  const std::string path = Base::AssetBundleManager::LocalPath(bundleName, false);
-  const auto creation = scenix::AssetBundle::LoadFromFileAsync(path);
-  co_await creation;
-  Ref<Object> asset;
-  if (const Ref<scenix::AssetBundle> bundle = creation->GetBundle()) {
-    const auto loading = bundle->LoadAssetAsync(LastPart(bundleName));
-    co_await loading;
-    asset = loading->GetAsset();
-    bundle->Unload(false);
-  }
-  (this->*complete)(asset, path);
+  return Base::DirectBundles::LoadAssetFileAsync(
+      bundleName, LastPart(bundleName),
+      [this, complete](Ref<Object> asset, const std::string& path,
+                       Ref<scenix::AssetBundle> bundle) {
+        if (bundle) bundle->Unload(false);
+        (this->*complete)(asset, path);
+      });
 }
 
 void LuaBehaviour::OnDatabaseLoadComplete(const Ref<Object>& obj, const std::string& assetPath) {

@@ -84,20 +84,20 @@ TEST_F(LuaBehaviours, RunATextAssetOverTheirWholeLife) {
   Expect("awake a b start end");
 }
 
-// Their own start has passed when such a module is there.
+// A bundle of the package is there at once, so the module misses nothing.
 TEST_F(LuaBehaviours, TakeTheirModuleOutOfABundle) {
   behaviour_->luaScriptAssetBundleName = "ui/panels/shop";
   object_->SetActive(true);
-  Expect("awake a b");
+  Expect("awake a b start");
   scenix::Destroy(object_);
-  Expect("awake a b end");
+  Expect("awake a b start end");
 }
 
 TEST_F(LuaBehaviours, TakeTheirModuleOutOfATemplatesList) {
   behaviour_->prefabDatabase = "ui/database";
   behaviour_->doTextAssetName = "main";
   object_->SetActive(true);
-  Expect("awake a b");
+  Expect("awake a b start");
   EXPECT_TRUE(behaviour_->GetDatabase());
 }
 

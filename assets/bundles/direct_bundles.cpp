@@ -1,0 +1,183 @@
+#include "assets/bundles/direct_bundles.h"
+
+#include <algorithm>
+#include <exception>
+#include <filesystem>
+#include <utility>
+
+#include "assets/bundles/asset_bundle_manager.h"
+#include "assets/bundles/base_loader.h"
+#include "assets/download/bg_download_file_mgr.h"
+#include "assets/versions/load_channel_cfg.h"
+#include "core/config/ab_path_key.h"
+#include "core/config/res_key.h"
+#include "engine/asset/asset_bundle.h"
+#include "engine/asset/package_reader.h"
+#include "engine/base/file.h"
+#include "engine/base/log.h"
+#include "engine/device/device.h"
+
+namespace Druv::Base {
+
+using AssetLoadCfg::LoadChannelCfg;
+using scenix::AssetBundle;
+using scenix::Bytes;
+using scenix::Log;
+using scenix::PackageReader;
+
+namespace {
+
+constexpr std::string_view kFileScheme = "file:///";
+constexpr std::string_view kLoadFailed = "LoadStreamingAssets bundle at path[{0}] error! {1}";
+
+// The bytes that a package may put before each of its bundles.
+struct Filler {
+  int32_t baseOffset = LoadChannelCfg::TryGetResKeyInt("abBaseOffset");
+  int32_t nameMod = LoadChannelCfg::TryGetResKeyInt("abNameMod");
+
+  bool IsUsed() const { return baseOffset >= 1 && nameMod >= 1; }
+  DirectBundles::Bundle LoadBehind(const std::string& path, const std::string& name) const {
+    const int32_t offset = AssetBundleManager::GetABOffset(baseOffset, nameMod, name);
+    return AssetBundle::LoadFromFile(path, 0, static_cast<uint64_t>(offset));
+  }
+};
+
+std::string StoredName(const std::string& name) {
+  const Common::ABPathKey* store = Common::ABPathKey::Instance();
+  return store == nullptr ? name : store->Get(name).value_or(name);
+}
+
+std::string StoredPath(const std::string& path) {
+  const std::string root = BaseLoader::GetStreamingAssetsPath();
+  return path.starts_with(root) ? root + StoredName(path.substr(root.size())) : path;
+}
+
+bool IsShipped(const std::string& path) {
+  return path.find(BaseLoader::GetStreamingAssetsPath()) != std::string::npos;
+}
+
+void SetUpPackageReader() try {
+  DirectBundles::initAndroidAssetLoader = true;
+  if (std::string& root = DirectBundles::m_StreamingAssetsPath; root.empty()) {
+    root = scenix::Device::StreamingAssetsPath();
+    DirectBundles::m_StreamingPathLength = static_cast<int32_t>(root.size() + 1);
+  }
+  if (PackageReader::GetRoot().empty()) PackageReader::SetUp(scenix::Device::DataPath());
+} catch (const std::exception& error) {
+  Log::Warning("LoadStreamingAssets::{0}", error.what());
+}
+
+Bytes ReadWhole(const std::string& path) {
+  if (!path.starts_with(DirectBundles::m_StreamingAssetsPath)) return scenix::ReadFile(path);
+  const std::string name =
+      StoredName(path.substr(static_cast<size_t>(DirectBundles::m_StreamingPathLength)));
+  Bytes content(static_cast<size_t>(std::max<int64_t>(PackageReader::GetLength(name), 0)));
+  if (content.empty() || PackageReader::Read(name, content) != std::ssize(content)) {
+    throw scenix::Error("can't read " + name + " out of the package");
+  }
+  return content;
+}
+
+DirectBundles::Bundle LoadThroughMemory(const std::string& path) {
+  std::optional<Bytes> content;
+  try {
+    content = ReadWhole(path);
+  } catch (const std::exception& error) {
+    Log::Error(kLoadFailed, path, error.what());
+  }
+  try {
+    if (!content) throw scenix::Error("it has no content");
+    Common::ResKey::CalContent(*content, static_cast<int32_t>(content->size()),
+                               LoadChannelCfg::TryGetResKeyInt("worker"));
+    return AssetBundle::LoadFromMemory(std::move(*content));
+  } catch (const std::exception& error) {
+    Log::Error("LoadStreamingAssets2 bundle at path[{0}] error! {1}", path, error.what());
+    return {};
+  }
+}
+
+}  // namespace
+
+std::string DirectBundles::GetAssetPath(const std::string& assetBundleName) {
+  if (!AssetBundleManager::GetHashCaching()) AssetBundleManager::InitHashCachingCheck();
+  const std::string cached = BgDownloadFileMgr::GetCurNewCachingDataPath(assetBundleName);
+  if (std::error_code ignored; std::filesystem::is_regular_file(cached, ignored)) {
+    return cached.find(kFileScheme) == cached.npos ? std::string(kFileScheme) + cached : cached;
+  }
+  return BaseLoader::GetStreamingAssetsPath() + assetBundleName;
+}
+
+void DirectBundles::LoadStreamingAssets(const std::string& assetBundlePath, Bundle& bundle,
+                                        const std::string& assetBundleName) {
+  const std::string path = StoredPath(assetBundlePath);
+  try {
+    if (const Filler filler; filler.IsUsed()) {
+      bundle = filler.LoadBehind(path, assetBundleName);
+      return;
+    }
+  } catch (const std::exception& error) {
+    Log::Error(kLoadFailed, path, error.what());
+  }
+  if (!initAndroidAssetLoader) SetUpPackageReader();
+  bundle = LoadThroughMemory(path);
+}
+
+void DirectBundles::LoadStreamingAssetsByWWW(const std::string& assetBundlePath,
+                                             const scenix::Delegate<void(Bundle)>& cb,
+                                             const std::string& assetBundleName) {
+  const std::string path = StoredPath(assetBundlePath);
+  try {
+    const Filler filler;
+    Log::Info("abBaseOffset :[{0}] abNameMod: {1}", filler.baseOffset, filler.nameMod);
+    if (!filler.IsUsed()) return;
+    const Bundle bundle = filler.LoadBehind(path, assetBundleName);
+    if (cb) cb(bundle);
+  } catch (const std::exception& error) {
+    Log::Error(kLoadFailed, path, error.what());
+  }
+}
+
+DirectBundles::Asset DirectBundles::LoadAssetFile(const std::string& assetBundleName,
+                                                  const std::string& assetName,
+                                                  const scenix::Class* type, std::string& path,
+                                                  Bundle& bundle) {
+  path = GetAssetPath(assetBundleName);
+  if (IsShipped(path))
+    LoadStreamingAssets(path, bundle, assetBundleName);
+  else
+    bundle = AssetBundle::LoadFromFile(path);
+  if (bundle) return bundle->LoadAsset(assetName, type);
+  Log::Error("Load File failed:" + path);
+  return {};
+}
+
+scenix::Routine DirectBundles::Open(std::string name, std::string path, Bundle* bundle) {
+  if (IsShipped(path)) {
+    LoadStreamingAssets(path, *bundle, name);
+    co_return;
+  }
+  const auto creation = AssetBundle::LoadFromFileAsync(path);
+  co_await creation;
+  *bundle = creation->GetBundle();
+}
+
+scenix::Routine DirectBundles::LoadAssetFileAsync(std::string assetBundleName,
+                                                  std::string assetName, AssetCallback callback) {
+  const std::string path = GetAssetPath(assetBundleName);
+  Bundle bundle;
+  co_await Open(assetBundleName, path, &bundle);
+  const Asset asset = bundle ? bundle->LoadAsset(assetName) : nullptr;
+  if (callback) callback(asset, path, bundle);
+}
+
+scenix::Routine DirectBundles::LoadAllAssetAsync(std::string assetBundleName,
+                                                 AssetsCallback callback, const scenix::Class*) {
+  const std::string path = GetAssetPath(assetBundleName);
+  Bundle bundle;
+  co_await Open(assetBundleName, path, &bundle);
+  std::optional<std::vector<Asset>> assets;
+  if (bundle) assets = bundle->LoadAllAssets();
+  if (callback) callback(assets, path, bundle);
+}
+
+}  // namespace Druv::Base
