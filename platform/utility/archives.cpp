@@ -1,0 +1,259 @@
+// Zip archives: unpacking, at once or in the background, and building.
+
+#include <algorithm>
+#include <array>
+#include <cctype>
+#include <cerrno>
+#include <cstring>
+#include <exception>
+#include <filesystem>
+#include <fstream>
+
+#include "assets/bundles/asset_bundle_manager.h"
+#include "assets/download/bg_download_file_mgr.h"
+#include "assets/download/fs_mgr.h"
+#include "core/runtime/worker_tasks.h"
+#include "engine/base/file.h"
+#include "engine/base/guard.h"
+#include "engine/base/text.h"
+#include "engine/object/given.h"
+#include "engine/object/register.h"
+#include "platform/utility/utility.h"
+
+namespace Druv::Script {
+
+using Base::AssetBundleManager;
+using Base::FileAccess;
+using Base::FileShare;
+using Base::hashCheck;
+using Base::WorkerTasks;
+using scenix::Error;
+using scenix::Log;
+namespace fs = std::filesystem;
+
+namespace {
+
+constexpr size_t kCopyBufferSize = 2048;
+constexpr size_t kCheckSumField = 3;  // of a file list's entry
+
+// Logs a failure of `step` with its message for "{0}". False then.
+template <class F>
+bool Attempt(std::string_view failure, const F& step) {
+  try {
+    step();
+    return true;
+  } catch (const std::exception& error) {
+    Log::Error(failure, error.what());
+    return false;
+  }
+}
+
+std::string AsText(bool success) {
+  return success ? "true" : "false";
+}
+
+[[noreturn]] void FailOn(const fs::path& file) {
+  throw Error(scenix::Format("can't write {0}: {1}", file.string(), std::strerror(errno)));
+}
+
+bool UnpackEntry(ZipInputStream& archive, const fs::path& target) {
+  fs::create_directories(target.parent_path());
+  std::ofstream file(target, std::ios::binary);
+  if (!file) FailOn(target);
+  return Attempt("DecompressFile read Exception:{0}", [&] {
+    std::array<uint8_t, kCopyBufferSize> buffer;
+    while (const size_t count = archive.Read(buffer)) {
+      file.write(reinterpret_cast<const char*>(buffer.data()), static_cast<std::streamsize>(count));
+      if (!file) FailOn(target);
+    }
+    if (!file.flush()) FailOn(target);
+  });
+}
+
+bool UnpackOnWorker(const std::string& archive, const std::string& folder,
+                    const std::string& password) {
+  bool success = false;
+  Attempt("DecompressFile Error:{0}", [&] {
+    if (!Utility::FileIsExist(archive) || folder.empty()) return;
+    SetZipCodePage(kUtf8CodePage);
+    success = Utility::DecompressFile(std::make_shared<ZipInputStream>(archive, password), archive,
+                                      folder);
+  });
+  return success;
+}
+
+void CacheBundle(const std::string& name, const hashCheck::Entry& entry, const hashCheck& remote,
+                 const fs::path& folder) {
+  // The names come with the archive. Only those of the remote list may become paths.
+  if (!remote.Contains(name)) {
+    return Log::Warning("==DecompressFileAsync not in the remote list: " + name);
+  }
+  const std::string target = Base::BgDownloadFileMgr::GetNewCachingDataPath(name);
+  const auto stream = Base::FSMgr::Instance()->Get(target);
+  if (stream == nullptr)
+    return Log::Warning("==DecompressFileAsync used by other module: " + target);
+  Base::FSMgr::Instance()->Return(target, stream);
+
+  if (entry.size() <= kCheckSumField) throw Error("the entry of " + name + " has no check sum");
+  const std::string& brought = entry[kCheckSumField];
+  if (const std::string wanted = remote.GetCheckSumStr(name); brought != wanted) {
+    return Log::Warning("==DecompressFileAsync CRC不一致:{0}, {1} <=> {2}", name, brought, wanted);
+  }
+  const fs::path source = folder / name;
+  if (!fs::is_regular_file(source))
+    return Log::Warning("==DecompressFileAsync 文件不存在:" + source.string());
+  fs::copy_file(source, target, fs::copy_options::overwrite_existing);
+  AssetBundleManager::SaveCachingHash(name);
+}
+
+void UpdateNewCachingFiles(const fs::path& folder) {
+  const fs::path listFile = folder / "files.txt";
+  const std::optional<std::string> text = scenix::TryReadText(listFile);
+  if (!text) {
+    return Log::Error("==DecompressFileAsync await UpdateNewCachingFiles files.txt not exist: " +
+                      listFile.string());
+  }
+  const auto list = hashCheck::Parse(*text, "", "");
+  if (list == nullptr) throw Error(listFile.string() + " is no file list");
+  for (const std::string& name : list->GetListKeys()) {
+    const auto remote = AssetBundleManager::GetHashRemote();
+    if (remote == nullptr) return;
+    CacheBundle(name, list->Get(name).value(), *remote, folder);
+  }
+}
+
+// With forward slashes, and neither a drive nor a slash before it.
+std::string EntryName(std::string name) {
+  std::ranges::replace(name, '\\', '/');
+  if (name.size() >= 2 && name[1] == ':' && std::isalpha(static_cast<uint8_t>(name[0])))
+    name.erase(0, 2);
+  return name.erase(0, name.find_first_not_of('/'));
+}
+
+}  // namespace
+
+bool Utility::DecompressFile(const std::shared_ptr<ZipInputStream>& zipInputStream,
+                             const std::string&, const std::string& saveDirectoryPath) {
+  try {
+    ZipInputStream& archive = scenix::Given(zipInputStream);
+    while (const std::optional<std::string> name = archive.GetNextEntry()) {
+      if (name->empty() || name->ends_with('/')) {
+        Log::Warning("decompressPath fileName is empty:" + *name);
+      } else if (scenix::WhyOutside(*name).empty()) {
+        if (!UnpackEntry(archive, fs::path(saveDirectoryPath) / *name)) return false;
+      }
+    }
+    return true;
+  } catch (const std::exception& error) {
+    Log::Error("DecompressFile Exception:{0}", error.what());
+    return false;
+  }
+}
+
+void Utility::DecompressFileAsync(const std::string& zipedFilePath,
+                                  const std::string& saveDirectoryPath, const Unpacked& callback,
+                                  const std::string& password) {
+  const auto success = std::make_shared<bool>(false);
+  WorkerTasks::Run(
+      [=](std::stop_token) {
+        *success = UnpackOnWorker(zipedFilePath, saveDirectoryPath, password);
+      },
+      [=] {
+        if (callback) callback(AsText(*success));
+      });
+}
+
+void Utility::DecompressFileAsync2(const std::string& zipedFilePath,
+                                   const std::string& saveDirectoryPath, const Unpacked& callback,
+                                   const std::string& password) {
+  WorkerTasks::Run([=](std::stop_token stop) {
+    const bool success = UnpackOnWorker(zipedFilePath, saveDirectoryPath, password);
+    if (callback && !stop.stop_requested()) callback(AsText(success));
+  });
+  Log::Warning("====DecompressFileAsync 开始回调");
+}
+
+void Utility::DecompressFileAndUpdateNewCachingAsync(const std::string& zipedFilePath,
+                                                     const std::string& saveDirectoryPath,
+                                                     const UnpackedFrom& callback,
+                                                     const std::string& url, bool updateNewCaching,
+                                                     bool deleteZipFile, bool deleteSaveDirPath,
+                                                     const std::string& password) {
+  const auto success = std::make_shared<bool>(false);
+  const auto unpack = [=](std::stop_token) {
+    *success = UnpackOnWorker(zipedFilePath, saveDirectoryPath, password);
+    if (!*success || !updateNewCaching) return;
+    Attempt("update NewCaching Error:{0}", [&] { UpdateNewCachingFiles(saveDirectoryPath); });
+  };
+  const auto cleanUp = [=](std::stop_token) {
+    if (deleteZipFile) Attempt("deleteZipFile Error:{0}", [&] { fs::remove(zipedFilePath); });
+    if (deleteSaveDirPath)
+      Attempt("deleteSaveDirPath Error:{0}", [&] { fs::remove_all(saveDirectoryPath); });
+  };
+  WorkerTasks::Run(unpack, [=] {
+    if (callback) scenix::Guard([&] { callback(AsText(*success), url); });
+    if (*success) WorkerTasks::Run(cleanUp);
+  });
+}
+
+void Utility::CreateZip(const std::string& outPathName, const std::string& password,
+                        const std::string& rootDirPath, const Texts& fileList, int32_t zipLevel,
+                        FileAccess access, FileShare share) {
+  const auto archive = std::make_shared<ZipOutputStream>(outPathName, zipLevel, password);
+  for (const std::string& file : fileList)
+    CompressFile(rootDirPath, archive, {}, file, access, share);
+  archive->Close();
+}
+
+void Utility::CreateZip(const std::string& outPathName, const std::string& password,
+                        const std::string& folderName, int32_t zipLevel, FileAccess access,
+                        FileShare share) {
+  const auto archive = std::make_shared<ZipOutputStream>(outPathName, zipLevel, password);
+  const size_t offset = scenix::Utf16Length(folderName) + (folderName.ends_with('/') ? 0 : 1);
+  CompressFolder(folderName, archive, static_cast<int32_t>(offset), access, share);
+  archive->Close();
+}
+
+void Utility::CompressFile(const std::string& rootDirPath,
+                           const std::shared_ptr<ZipOutputStream>& zipStream, const scenix::Bytes&,
+                           const std::string& filePath, FileAccess, FileShare) {
+  const std::string source = fs::path(rootDirPath) / filePath;
+  if (!FileIsExist(source)) return;
+  scenix::Given(zipStream).AddFile(source, EntryName(filePath), ZipOutputStream::Name::Utf8);
+}
+
+void Utility::CompressFolder(const std::string& path,
+                             const std::shared_ptr<ZipOutputStream>& zipStream,
+                             int32_t folderOffset, FileAccess, FileShare) {
+  for (const std::string& file : GetFiles(path)) {
+    const std::string name = scenix::Utf16Substring(file, static_cast<size_t>(folderOffset));
+    scenix::Given(zipStream).AddFile(file, EntryName(name), ZipOutputStream::Name::InCodePage);
+  }
+  for (const fs::directory_entry& entry : fs::directory_iterator(path)) {
+    if (!entry.is_directory() || entry.is_symlink()) continue;  // a link may lead in a circle
+    CompressFolder(entry.path(), zipStream, folderOffset, FileAccess::Read, FileShare::ReadWrite);
+  }
+}
+
+void Utility::SetZipwellDefaultCodePage(int32_t codePage) {
+  SetZipCodePage(codePage);
+}
+
+namespace {
+using scenix::Overload;
+using Path = const std::string&;
+const auto kArchives = scenix::Extend<Utility>()
+                           .Method<&Utility::DecompressFileAsync>("")
+                           .Method<&Utility::DecompressFileAsync2>("")
+                           .Method<&Utility::DecompressFileAndUpdateNewCachingAsync>("")
+                           .Method<Overload<void(Path, Path, Path, const Utility::Texts&, int32_t,
+                                                 FileAccess, FileShare)>(&Utility::CreateZip)>()
+                           .Method<Overload<void(Path, Path, Path, int32_t, FileAccess, FileShare)>(
+                               &Utility::CreateZip)>()
+                           .Method<&Utility::DecompressFile>()
+                           .Method<&Utility::CompressFile>()
+                           .Method<&Utility::CompressFolder>()
+                           .Method<&Utility::SetZipwellDefaultCodePage>();
+}  // namespace
+
+}  // namespace Druv::Script
