@@ -2,6 +2,7 @@
 
 #include <utility>
 
+#include "engine/base/dense_memory.h"
 #include "engine/object/register.h"
 
 namespace Druv::Script {
@@ -19,6 +20,10 @@ class Updating {
 };
 
 }  // namespace
+
+std::shared_ptr<BaseObject> BaseObject::MakeShared() {
+  return scenix::MakeDense<BaseObject>();
+}
 
 // The flags and the lists pair up: bit i belongs to list i.
 void BaseObject::RegisterUpdateEvent(int32_t flag, int32_t type) {

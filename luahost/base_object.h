@@ -28,6 +28,9 @@ class alignas(64) BaseObject : public std::enable_shared_from_this<BaseObject> {
   // below 0: never.
   using TimerCallback = scenix::Delegate<float(float deltaTime)>;
 
+  // How scripts get one: close to the others.
+  static std::shared_ptr<BaseObject> MakeShared();
+
   void SetUpdateTimer(const FrameFunction& func);
   void SetFixedUpdateTimer(const FrameFunction& func);
   void SetLateUpdateTimer(const scenix::Delegate<void()>& func);
@@ -41,8 +44,14 @@ class alignas(64) BaseObject : public std::enable_shared_from_this<BaseObject> {
   void ClearAllUpdateTimers();
   void Dispose();
 
-  // Has the processor fetch the function that Update will call.
-  void PrefetchUpdate() const noexcept { __builtin_prefetch(m_UpdateTimer.Target()); }
+  // Have the processor fetch what Update reads: the object, and then its function. Each is read
+  // once in a frame, so it is marked as not worth keeping, and the scripts' own data stays in the
+  // cache.
+  void Prefetch() const noexcept {
+    __builtin_prefetch(this, 0, 0);
+    __builtin_prefetch(&m_TimerQueue, 0, 0);
+  }
+  void PrefetchUpdate() const noexcept { __builtin_prefetch(m_UpdateTimer.Target(), 0, 0); }
   void Update(float deltaTime);
   void FixedUpdate(float fixedDeltaTime);
   void LateUpdate();

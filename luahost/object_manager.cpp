@@ -40,7 +40,7 @@ void ObjectManager::ApplyRemovals(size_t list) {
 
 // Thousands of objects lie all over the memory. To wait for each of them would take as long as many
 // scripts run, so what is called a few objects later is fetched ahead.
-static constexpr size_t kAhead = 4;
+static constexpr size_t kAhead = 8;
 
 template <class Call>
 void ObjectManager::Tick(size_t list, const Call& call) {
@@ -49,7 +49,7 @@ void ObjectManager::Tick(size_t list, const Call& call) {
   for (size_t i = objects.size(); i-- > 0;) {
     if (i >= objects.size()) continue;  // a call has ended the manager
     if (i >= 2 * kAhead) {
-      __builtin_prefetch(objects[i - 2 * kAhead].get());
+      objects[i - 2 * kAhead]->Prefetch();
       objects[i - kAhead]->PrefetchUpdate();
     }
     call(*objects[i]);

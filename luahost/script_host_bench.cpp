@@ -1,9 +1,11 @@
+#include <algorithm>
 #include <chrono>
 #include <cstdint>
 #include <filesystem>
 #include <lua.hpp>
 #include <memory>
 #include <optional>
+#include <random>
 #include <span>
 #include <string>
 #include <thread>
@@ -31,20 +33,40 @@ namespace fs = std::filesystem;
 constexpr int kObjects = 10'000;
 constexpr int kScripts = 5'000;
 
+// The heap of a game that has run for a while: blocks of all sizes, with holes between them.
+class UsedHeap {
+ public:
+  UsedHeap() {
+    std::mt19937 random(1);
+    for (auto& block : blocks_) block.resize(16 + random() % 400);
+    std::ranges::shuffle(blocks_, random);
+    blocks_.resize(blocks_.size() * 3 / 4);
+  }
+
+ private:
+  std::vector<scenix::Bytes> blocks_{1'000'000};
+};
+
 // Script objects with an update function each, and the same functions for plain calls.
 struct Crowd {
   Crowd() {
     const scenix::LuaFunction make =
         env.Load("local n = 0; return function(delta) n = n + delta end");
+    const scenix::LuaFunction makeObject = env.Load("return CS.Druv.Script.BaseObject()");
+    std::vector<std::pair<std::shared_ptr<BaseObject>, scenix::LuaFunction>> made;
     for (int i = 0; i < kObjects; ++i) {
-      const auto update = make.Call<scenix::LuaFunction>();
-      objects.push_back(std::make_shared<BaseObject>());
-      objects.back()->SetUpdateTimer(update.To<void(float)>());
+      made.emplace_back(makeObject.Call<std::shared_ptr<BaseObject>>(),
+                        make.Call<scenix::LuaFunction>());
       scenix::LuaTable globals = env.GetGlobals();
-      globals.Set("update", update);
+      globals.Set("update", made.back().second);
       lua_getglobal(env.GetState(), "update");
       references.push_back(luaL_ref(env.GetState(), LUA_REGISTRYINDEX));
     }
+    // Objects come and go, so they aren't called in the order in which they lie. Both sides get the
+    // same order.
+    std::ranges::shuffle(made, std::mt19937(2));
+    std::ranges::shuffle(references, std::mt19937(2));
+    for (const auto& [object, update] : made) object->SetUpdateTimer(update.To<void(float)>());
     lua_getglobal(env.GetState(), "debug");
     lua_getfield(env.GetState(), -1, "traceback");
     traceback = luaL_ref(env.GetState(), LUA_REGISTRYINDEX);
@@ -61,9 +83,9 @@ struct Crowd {
     }
   }
 
+  UsedHeap heap;
   scenix::LuaEnv env;
   ObjectManager manager;
-  std::vector<std::shared_ptr<BaseObject>> objects;
   std::vector<int> references;
   int traceback = 0;
 };

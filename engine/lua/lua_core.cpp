@@ -3,6 +3,7 @@
 #include <lua.hpp>
 #include <string>
 
+#include "engine/base/dense_memory.h"
 #include "engine/base/error.h"
 #include "engine/frame/jobs.h"
 #include "engine/lua/lua_class.h"
@@ -157,7 +158,7 @@ std::shared_ptr<LuaHeld> LuaCore::Hold(lua_State* state, int index) {
   Held& held = held_[reference];
   std::shared_ptr<LuaHeld> value = held.value.lock();
   if (value == nullptr) {
-    value = std::make_shared<LuaHeld>(shared_from_this(), reference);
+    value = MakeDense<LuaHeld>(shared_from_this(), reference);
     held.value = value;
     ++held.holders;
   }

@@ -152,6 +152,8 @@ class Registration : Registrar {
     if constexpr (std::is_default_constructible_v<T> && !std::is_abstract_v<T>) {
       if constexpr (std::is_base_of_v<Object, T>)
         kind.createObject = []() -> Object* { return new T; };
+      else if constexpr (requires { std::shared_ptr<T>(T::MakeShared()); })  // chooses its memory
+        kind.createShared = []() -> std::shared_ptr<void> { return T::MakeShared(); };
       else if constexpr (requires(T & object) { object.weak_from_this(); })
         kind.createShared = []() -> std::shared_ptr<void> { return std::make_shared<T>(); };
       else
