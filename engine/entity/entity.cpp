@@ -1,0 +1,27 @@
+#include "engine/entity/entity.h"
+
+#include <algorithm>
+
+#include "engine/base/format.h"
+#include "engine/object/register.h"
+
+namespace scenix {
+
+EntityArray::EntityArray(int length) : entities(static_cast<size_t>(std::max(length, 0))) {}
+
+Entity EntityArray::Get(int index) const {
+  if (index < 0 || index >= GetLength()) {
+    throw Error(Format("no place {0} in an array of {1} entities", index, GetLength()));
+  }
+  return entities[static_cast<size_t>(index)];
+}
+
+namespace {
+const auto kEntity = Register<Entity>().Field<&Entity::index>().Field<&Entity::version>();
+const auto kArray = Register<EntityArray>()
+                        .Constructor<int>()
+                        .Property<&EntityArray::GetLength>("length")
+                        .Method<&EntityArray::Get>();
+}  // namespace
+
+}  // namespace scenix

@@ -1,0 +1,65 @@
+#pragma once
+
+#include <memory>
+#include <vector>
+
+#include "engine/entity/entity_store.h"
+#include "engine/object/class.h"
+
+namespace scenix {
+
+class EntityWorld;
+
+// Work on a world's entities, once a frame. A class of systems is registered; one that is
+// registered with a constructor is in every default world from its beginning. An error that leaves
+// a callback is logged and ends that call only. Main thread.
+class EntitySystem : public std::enable_shared_from_this<EntitySystem> {
+ public:
+  // Where it runs. Those of a group that are in no order among each other run by their names.
+  struct Place {
+    const Class* group = nullptr;  // null: SimulationGroup
+    const Class* after = nullptr;  // of the same group; ignored when the world has none
+    bool isFirst = false;
+  };
+
+  virtual ~EntitySystem() = default;
+
+  virtual Place GetPlace() const { return {}; }
+  virtual void OnCreate() {}  // the systems that came with it are in the world by now
+  virtual void OnUpdate() {}
+  virtual void OnDestroy() {}
+
+  // Both throw NullReference while it is in no world.
+  EntityWorld& GetWorld() const;
+  EntityStore& GetStore() const;
+
+  bool Enabled = true;
+
+ private:
+  friend class EntityWorld;
+  friend class SystemGroup;
+
+  EntityWorld* world_ = nullptr;
+};
+
+// Runs the systems that name its class as their group.
+class SystemGroup : public EntitySystem {
+ public:
+  void OnUpdate() override;
+
+ private:
+  friend class EntityWorld;
+
+  void Sort();
+
+  std::vector<std::shared_ptr<EntitySystem>> members_;
+};
+
+// The groups that the frame runs: before the updates of components; after them, these two; and
+// after their late updates.
+class InitializationGroup final : public SystemGroup {};
+class SimulationGroup final : public SystemGroup {};
+class TransformGroup final : public SystemGroup {};
+class PresentationGroup final : public SystemGroup {};
+
+}  // namespace scenix
