@@ -4,6 +4,7 @@
 #include "world/batching/lua_barrier_system.h"
 #include "world/batching/mesh_systems.h"
 #include "world/batching/sprite_codes.h"
+#include "world/batching/sprite_render_behaviour.h"
 #include "world/batching/store/entity_manager.h"
 #include "world/batching/world.h"
 #include "world/test_map.h"
@@ -107,6 +108,27 @@ TEST_F(StoreTest, ASpritesMatrixCarriesItsLook) {
   EXPECT_EQ(Bits(matrix[2].w), 250u << 15 | 7232);
   EXPECT_EQ(Bits(matrix[3].w), 127u << 24 | 63 << 16 | 12);
   EXPECT_EQ(Bits(EncodeRectXY(NAN, 2)), 0xFFFFFFFF);
+}
+
+TEST_F(StoreTest, ASpriteComponentHasAnEntityWhileItIsEnabled) {
+  const auto follower = Make<global::SpriteRenderBehaviour>();
+  follower->sprite = Sprite::Create(Create<Texture>(8, 4), {2, 0, 4, 4});
+  follower->material = Create<Material>();
+  follower->drawMode = global::SpriteRenderBehaviour::DrawModeType::Tiled;
+  follower->tiledHeight = 2.5f;
+  Step();
+  follower->flipY = true;
+  Step();
+  const SpriteMeshChunk& chunk = *store.spriteMeshChunkList.at(0);
+  EXPECT_EQ(follower->GetTransform()->GetLocalScale(), Vector3(1, 2.5f, 1));
+  EXPECT_EQ(chunk.spriteRenderDataArr[0].flip, Vector2(0, 1));
+  EXPECT_EQ(chunk.spriteRenderDataArr[0].spritePivot, Vector2(2, 2));
+  EXPECT_EQ(chunk.count, 1);
+  follower->SetEnabled(false);
+  EXPECT_EQ(chunk.count, 0);
+  follower->SetEnabled(true);
+  Step();
+  EXPECT_EQ(follower->entity, (Entity{0, 3}));
 }
 
 TEST_F(StoreTest, AnimatorsLoopChainAndStop) {
