@@ -59,6 +59,12 @@ PinnedSlots PinnedSlots::Of(const void* table) noexcept {
   return isLayoutKnown ? SlotsOf(table) : PinnedSlots();
 }
 
+int64_t PinnedSlots::RareInteger(uint64_t bits) noexcept {
+  if (bits >> 32 == kInteger) return static_cast<int32_t>(bits);
+  const auto number = std::bit_cast<double>(bits);
+  return number > 0 && number < 0x1p64 ? static_cast<int64_t>(static_cast<uint64_t>(number)) : 0;
+}
+
 bool IsTableLayoutKnown() noexcept {
   return isLayoutKnown;
 }

@@ -20,12 +20,13 @@ class PinnedSlots {
  public:
   PinnedSlots() noexcept = default;
   // `slots` begins with that of index 0, which doesn't count.
-  PinnedSlots(uint64_t* slots, int capacity) noexcept : slots_(slots), capacity_(capacity) {}
+  PinnedSlots(uint64_t* slots, int capacity) noexcept
+      : slots_(slots), capacity_(static_cast<uint64_t>(capacity)) {}
   // Of a table by its address, as lua_topointer gives it. None when the runtime keeps tables in
   // another way than we know.
   static PinnedSlots Of(const void* table) noexcept;
 
-  int Capacity() const noexcept { return capacity_; }
+  int Capacity() const noexcept { return static_cast<int>(capacity_); }
 
   double Number(int64_t index) const noexcept {
     const uint64_t bits = Load(index);
@@ -36,17 +37,18 @@ class PinnedSlots {
 
   // A fraction is cut toward zero. Numbers from 2^63 on give the bits of an unsigned 64-bit mask.
   int64_t Integer(int64_t index) const noexcept {
-    const double number = Number(index);
-    if (std::abs(number) < 0x1p63) [[likely]]
-      return static_cast<int64_t>(number);
-    return number > 0 && number < 0x1p64 ? static_cast<int64_t>(static_cast<uint64_t>(number)) : 0;
+    const uint64_t bits = Load(index);
+    if (bits << 1 < kFirstHuge << 1) [[likely]]  // the shift drops the sign
+      return static_cast<int64_t>(std::bit_cast<double>(bits));
+    return RareInteger(bits);
   }
 
   // The 64 bits of a number, for slots that carry something else in a number's place.
   uint64_t Bits(int64_t index) const noexcept { return std::bit_cast<uint64_t>(Number(index)); }
 
   void Write(int64_t index, double number) const noexcept {
-    if (!Holds(index)) return;
+    if (!Holds(index)) [[unlikely]]
+      return;
     // Other forms of "not a number" mean tables and functions to the scripts.
     if (number != number) [[unlikely]]
       number = std::bit_cast<double>(kLastNumber);
@@ -58,16 +60,19 @@ class PinnedSlots {
   static constexpr uint64_t kLastNumber = 0xFFF8000000000000;
   static constexpr uint64_t kInteger = 0xFFF90000;  // upper half of a slot with a 32-bit integer
 
-  bool Holds(int64_t index) const noexcept {
-    return static_cast<uint64_t>(index) - 1 < static_cast<uint64_t>(capacity_);
-  }
+  static constexpr uint64_t kFirstHuge = std::bit_cast<uint64_t>(0x1p63);
+
+  [[gnu::cold, gnu::const]] static int64_t RareInteger(uint64_t bits) noexcept;
+
+  bool Holds(int64_t index) const noexcept { return static_cast<uint64_t>(index) - 1 < capacity_; }
   uint64_t Load(int64_t index) const noexcept {
-    if (!Holds(index)) return 0;
+    if (!Holds(index)) [[unlikely]]
+      return 0;
     return std::atomic_ref(slots_[index]).load(std::memory_order_relaxed);
   }
 
   uint64_t* slots_ = nullptr;
-  int capacity_ = 0;
+  uint64_t capacity_ = 0;
 };
 
 // Looks whether the runtime keeps tables as PinnedSlots expects, once for each environment. Logs an

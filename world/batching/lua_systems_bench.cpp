@@ -27,21 +27,21 @@ constexpr char kScripts[] = R"(
     return array
   end
   local function Place(i) return i * 7919 % 1000 * 1e12 + i * 104729 % 997 * 1e4 end
-  local positions, masks = Array(3 * count), Array(count, function(e) return 0x40 + e % 3 end)
-  local indexer = Array(99999, function(e) return 100000 + e end)
-  local records = Array(6 * count)
-  for e = 1, count do
-    local a = 6 * e - 5
+  positions, masks = Array(3 * count), Array(count, function(e) return 0x40 + e % 3 end)
+  radii, levels = Array(count, function() return 2 end), Array(count, function() return 61 end)
+  indexer = Array(99999, function(e) return 100000 + e end)
+  records, starts = Array(6 * count), Array(count, function(e) return 6 * e - 5 end)
+  for e, a in ipairs(starts) do
     records[a], records[a + 1] = 100000 + math.min(e, 99999), 20002
-    records[a + 2], records[a + 3], records[a + 4], records[a + 5] = -1e6, Place(e), 1e6, Place(e + 1)
+    records[a + 2], records[a + 3] = -1e6, Place(e)
+    records[a + 4], records[a + 5] = 1e6, Place(e + 1)
   end
   local world, nothing = CS.Entities.World.Instance, function() end
   world:GetOrCreateSystem(CS.Entities.LuaEntityMovementSystem):PinLuaTable(
-      records, Array(count, function(e) return 6 * e - 5 end), positions, masks, indexer, nothing,
-      {count, 3, 1, 6}, Array(1000))
+      records, starts, positions, masks, indexer, nothing, {count, 3, 1, 6}, Array(1000))
   world:GetOrCreateSystem(CS.Entities.LuaEntityCulling):PinLuaTable(
-      positions, nil, Array(count, function() return 2 end), Array(count, function() return 61 end),
-      masks, Array(count), indexer, nothing, Array(1000), Array(1000), Array(1000), {count, 0, 3, 1}))";
+      positions, nil, radii, levels, masks, Array(count), indexer, nothing,
+      Array(1000), Array(1000), Array(1000), {count, 0, 3, 1}))";
 
 struct Map {
   Map() {
@@ -74,66 +74,77 @@ struct Map {
   Frustum frustum;
 };
 
-// The same decisions on data that no script can touch: unpacked, in floats, and trusted.
+// The same numbers in vectors, trusted, and only the steps that they lead to.
 struct BareMap {
-  struct March {
-    int entity;
-    float fromTime, toTime;
-    Vector2 from, to;
-  };
-
-  explicit BareMap(const Frustum& frustum) : view(frustum) {
-    const auto place = [](int64_t i) { return Vector2(i * 104729 % 997, i * 7919 % 1000); };
-    for (int i = 0; i < kCount; ++i) {
-      marches.push_back({i, -1e6, 1e6, place(i + 1), place(i + 2)});
-      masks[i] = 0x40 + (i + 1) % 3;
+  explicit BareMap(Map& map) : view(map.frustum) {
+    for (const auto& [name, array] : {std::pair("positions", &positions),
+                                      {"masks", &masks},
+                                      {"radii", &radii},
+                                      {"levels", &levels},
+                                      {"indexer", &indexer},
+                                      {"records", &records},
+                                      {"starts", &starts}}) {
+      *array = map.scripts.GetGlobals().Get<std::vector<double>>(name).value();
+      array->insert(array->begin(), 0);
     }
   }
 
-  void Frame() {
-    const float now = Time::Now();
-    for (const March& march : marches) {
-      const float part = (now - march.fromTime) / (march.toTime - march.fromTime);
-      const Vector2 at = march.from + (march.to - march.from) * std::clamp(part, 0.f, 1.f);
-      positions[march.entity] = {at.x, 0, at.y};
-      masks[march.entity] |= 8;
+  void Move() {
+    const double now = Time::PreciseNow();
+    const auto unpack = [](int64_t place) {
+      return Vector2(place % 100'000'000, place / 100'000'000);
+    };
+    for (int march = 1; march <= kCount; ++march) {
+      const double* record = &records[static_cast<int>(starts[march])];
+      const int e = static_cast<int>(indexer[static_cast<int>(record[0]) % 100'000]) % 100'000;
+      const double* to = record + 2 * (static_cast<int>(record[1]) % 10'000);
+      const auto part = static_cast<float>(std::clamp((now - to[-2]) / (to[0] - to[-2]), 0.0, 1.0));
+      const Vector2 at = glm::mix(unpack(to[-1]), unpack(to[1]), part) / 1e4f;
+      positions[3 * e - 2] = at.x;
+      positions[3 * e - 1] = 0;
+      positions[3 * e] = at.y;
+      masks[e] = static_cast<int>(masks[e]) | 8;
     }
+  }
+
+  void Cull() {
     toLoad.clear();
     toUnload.clear();
-    for (int i = 0; i < kCount; ++i) {
-      const bool isInRange = lowest[i] <= 3 && 3 <= highest[i];
-      if (isInRange != ((masks[i] & 0x40) != 0)) masks[i] = (masks[i] | 8) ^ 0x40;
-      const auto distances = view.DistancesOf(positions[i]);
-      if (isInRange && view.SeesCube(distances, radii[i] + 3)) {
-        if ((masks[i] & 7) == 1 && toLoad.size() < 999) toLoad.push_back(i);
-      } else if ((masks[i] & 2) != 0 && !view.SeesCube(distances, 1.3f * radii[i] + 6)) {
-        if (toUnload.size() < 999) toUnload.push_back(i);
+    for (int e = 1; e <= kCount; ++e) {
+      const auto mask = static_cast<int>(masks[e]);
+      const auto range = static_cast<int>(levels[e]);
+      const auto radius = static_cast<float>(radii[e]);
+      const bool isInRange = range % 10 <= 3 && 3 <= range / 10 % 10;
+      if (isInRange != ((mask & 0x40) != 0)) masks[e] = (mask | 8) ^ 0x40;
+      const auto distances =
+          view.DistancesOf({positions[3 * e - 2], positions[3 * e - 1], positions[3 * e]});
+      if (isInRange && view.SeesCube(distances, radius + 3)) {
+        if ((mask & 7) == 1 && toLoad.size() < 999) toLoad.push_back(e);
+      } else if ((mask & 2) != 0 && !view.SeesCube(distances, 1.3f * radius + 6)) {
+        if (toUnload.size() < 999) toUnload.push_back(e);
       }
     }
-    bench::Use(toLoad.data());
-    bench::Use(toUnload.data());
   }
 
   SidePlanes view;
-  std::vector<March> marches;
-  std::vector<Vector3> positions = std::vector<Vector3>(kCount);
-  std::vector<float> radii = std::vector<float>(kCount, 2);
-  std::vector<int> masks = std::vector<int>(kCount);
-  std::vector<int> lowest = std::vector<int>(kCount, 1), highest = std::vector<int>(kCount, 6);
+  std::vector<double> positions, masks, radii, levels, indexer, records, starts;
   std::vector<int> toLoad, toUnload;
 };
 
 bench::Pair Against(void (*frame)()) {
   const auto map = std::make_shared<Map>();
   return {[map, frame] { frame(); },
-          [bare = std::make_shared<BareMap>(map->frustum)] { bare->Frame(); }};
+          [bare = std::make_shared<BareMap>(*map)] {
+            bare->Move();
+            bare->Cull();
+          }};
 }
 
 const bench::Row kJobs{"moving and culling 100,000 entities of scripts",
                        "a bare loop over plain arrays", 1.0, [] { return Against(&Map::Frame); }};
 
 const bench::Row kOneThread{"moving and culling 100,000 entities of scripts on one thread",
-                            "a bare loop over plain arrays", 4.0,
+                            "a bare loop over plain arrays", 2.5,
                             [] { return Against(&Map::FrameOnOneThread); }};
 
 const bench::Figure kAllocations{"moving and culling 100,000 entities of scripts, 100 frames",

@@ -28,9 +28,11 @@ constexpr int64_t kPlacedElsewhere = 0x200000;
 // A handle is version * 100000 + a slot of the indexer, which holds version * 100000 + the entity.
 // 0 for a handle that is none, or stale.
 inline int64_t ResolveHandle(int64_t handle, const scenix::PinnedSlots& indexer) noexcept {
-  constexpr int64_t kVersionUnit = 100'000;
-  const int64_t entry = indexer.Integer(handle % kVersionUnit);
-  return entry > 0 && entry / kVersionUnit == handle / kVersionUnit ? entry % kVersionUnit : 0;
+  constexpr uint64_t kVersionUnit = 100'000;
+  if (handle < 0) return 0;
+  const uint64_t slot = static_cast<uint64_t>(handle) % kVersionUnit;
+  const uint64_t entity = indexer.Integer(static_cast<int64_t>(slot)) - (handle - slot);
+  return entity < kVersionUnit ? static_cast<int64_t>(entity) : 0;
 }
 
 inline scenix::Vector3 ReadPosition(const scenix::PinnedSlots& positions, int64_t entity) noexcept {

@@ -15,6 +15,7 @@ using scenix::Vector2;
 namespace {
 
 constexpr int kHoldingLevel = 6;  // the view level at which a march waits in front of its goal
+constexpr float kPartsOfUnit = 10'000;
 constexpr double kNoTime = 0.00001;
 
 // The way points of one record.
@@ -27,9 +28,10 @@ struct Path {
   void Delay(int64_t point, double seconds) const noexcept {
     records.Write(start + 2 * point, TimeOf(point) + seconds);
   }
+  // In parts of a unit.
   Vector2 PlaceOf(int64_t point) const noexcept {
-    const int64_t packed = records.Integer(start + 2 * point + 1);
-    return Vector2(packed % 100'000'000, packed / 100'000'000) / 10'000.f;
+    const auto packed = static_cast<uint64_t>(records.Integer(start + 2 * point + 1));
+    return glm::ivec2(packed % 100'000'000, packed / 100'000'000);
   }
 };
 
@@ -79,37 +81,42 @@ std::optional<JobHandle> MovementPass::Schedule(const JobHandle& after) {
 [[gnu::always_inline]] inline bool MovementPass::Move(const Frame& frame, int march) noexcept {
   const Path path{frame.records, frame.recordStarts.Integer(march)};
   const int64_t entity = ResolveHandle(frame.records.Integer(path.start), frame.indexer);
-  if (entity == 0) return false;  // also for a start outside the records
-  const int64_t header = frame.records.Integer(path.start + 1);
-  const int64_t current = header % 10'000;
-  const int64_t last = header / 10'000 % 10'000;
-  const int64_t arrival = header / 100'000'000;
-  if (current < 1 || !path.Has(current)) return false;
+  if (entity == 0) [[unlikely]]
+    return false;  // also for a start outside the records
+  const auto header = static_cast<uint64_t>(frame.records.Integer(path.start + 1));
+  const auto current = static_cast<int64_t>(header % 10'000);
+  const auto last = static_cast<int64_t>(header / 10'000 % 10'000);
+  const auto arrival = static_cast<int64_t>(header / 100'000'000);
+  if (current < 1 || !path.Has(current)) [[unlikely]]
+    return false;
 
   // Past its way point it goes on towards the next, until the scripts have caught up.
   const bool hasPassed = path.TimeOf(current) < frame.now;
-  const bool goesOn = hasPassed && current < last && path.Has(current + 1);
-  const int64_t from = goesOn && path.TimeOf(current) > kNoTime ? current : current - 1;
-  // There is no way point 0 to come from: it stands at the first.
-  const int64_t to = goesOn && from > 0 ? current + 1 : current;
+  int64_t from = current - 1;
+  int64_t to = current;
+  if (hasPassed && current < last && path.Has(current + 1)) [[unlikely]] {
+    if (path.TimeOf(current) > kNoTime) from = current;
+    if (from > 0) ++to;
+  }
   const Vector2 goal = path.PlaceOf(to);
-  Vector2 place = goal;
-  if (from > 0) {
+  Vector2 place = goal;  // with no way point to come from, it stands at the first
+  if (from > 0) [[likely]] {
     const double begun = path.TimeOf(from);
     const double part = (frame.now - begun) / (path.TimeOf(to) - begun);
     const Vector2 origin = path.PlaceOf(from);
-    place = origin + (goal - origin) * static_cast<float>(part < 1 ? std::max(part, 0.0) : 1);
+    place = origin + (goal - origin) * static_cast<float>(std::max(std::min(1.0, part), 0.0));
   }
 
   const bool holds = frame.level == kHoldingLevel && current == last && arrival >= 1 &&
-                     glm::distance(place, goal) <= static_cast<float>(arrival);
-  if (holds && from > 0) {
+                     glm::distance(place, goal) <= static_cast<float>(arrival) * kPartsOfUnit;
+  if (holds && from > 0) [[unlikely]] {
     path.Delay(from, frame.deltaTime);
     path.Delay(to, frame.deltaTime);
   }
 
   const int64_t mask = frame.stateMasks.Integer(entity);
   if ((mask & StateMask::kPlacedElsewhere) != 0) return true;
+  place /= kPartsOfUnit;
   frame.positions.Write(3 * entity - 2, place.x);
   frame.positions.Write(3 * entity - 1, 0);
   frame.positions.Write(3 * entity, place.y);
@@ -120,8 +127,8 @@ std::optional<JobHandle> MovementPass::Schedule(const JobHandle& after) {
 void MovementPass::MoveBatch(int begin, int end) noexcept {
   const Frame frame = frame_;  // a copy can stay in registers while the slots are written
   for (int first = begin; first < end; first += ItemBits::kWordSize) {
-    uint64_t word = 0;
     const int count = std::min(ItemBits::kWordSize, end - first);
+    uint64_t word = 0;
     for (int bit = 0; bit < count; ++bit) word |= uint64_t{Move(frame, first + bit + 1)} << bit;
     toReport_.Store(first, word);
   }
