@@ -1,0 +1,175 @@
+#include "battle/playback/actors/ui_actor_node.h"
+
+#include <cmath>
+
+#include "battle/playback/actors/card.h"
+#include "battle/playback/player/battle_player.h"
+#include "battle/presentation/effects/skill_effect_config.h"
+#include "battle/presentation/stage/light_controller.h"
+#include "engine/draw/renderer.h"
+#include "engine/frame/time.h"
+#include "engine/math/rotation.h"
+#include "engine/object/register.h"
+#include "engine/scene/scene_object.h"
+#include "engine/timeline/director.h"
+
+namespace Druv::Battle {
+
+using namespace scenix;
+
+namespace {
+constexpr int kRenderQueue = 2450;  // behind all that is transparent
+}
+
+void UIActorNode::Update() {
+  if (!card || !allowRotate) return;
+  const Vector3 amplitudes(maxAngleX, maxAngleY, maxAngleZ);
+  if (amplitudes != Vector3(0)) isRotaDirty = true;
+  if (!isRotaDirty) return;
+  const Vector3 sway = amplitudes * std::sin(Time::Now() * speed);
+  GetTransform()->SetLocalEulerAngles(sway + Vector3(0, angleY_offset + AngleY_Rotate, 0));
+}
+
+float UIActorNode::GetAngleYRotate() const {
+  return AngleY_Rotate;
+}
+
+void UIActorNode::SetAngleYRotate(float degrees) {
+  if (std::exchange(AngleY_Rotate, degrees) != degrees) isRotaDirty = true;
+}
+
+void UIActorNode::AttachActor(Model actor, bool needLoadEffect, bool useMeshSimplify) {
+  ActorNodeBase::AttachActor(actor, needLoadEffect, useMeshSimplify);
+  card->SetupShadow(-1, -1, 0);
+  for (const auto& skin : actor->GetComponentsInChildren<SkinnedMeshRenderer>(Include::Inactive)) {
+    if (const auto material = skin->GetMaterial()) material->SetRenderQueue(kRenderQueue);
+  }
+  const auto player = BattlePlayer::Instance;
+  if (player && player->lightController) player->lightController->SwitchLight(kScreenLights);
+}
+
+void UIActorNode::AttachSummonActor(Model actor, bool needLoadEffect) {
+  summonCard = CardOf(actor);
+  summonCard->SetupTransform(aligmentBounds(), GetTransform(), order);
+  if (needLoadEffect) summonCard->LoadStandEffect();
+}
+
+void UIActorNode::DettachActor() {
+  StopAllRoutines();
+  ActorNodeBase::DettachActor();
+  DettachSummon();
+}
+
+void UIActorNode::DettachSummon() {
+  Detach(summonCard);
+}
+
+void UIActorNode::AttackTrigger(const std::string& animStr, bool loop, const std::string& loopStr) {
+  ActorNodeBase::AttackTrigger(animStr, loop, loopStr);
+  Trigger(summonCard, animStr, loop, loopStr);
+}
+
+void UIActorNode::InitAnimatior() {
+  ActorNodeBase::InitAnimatior();
+  InitAnimator(summonCard);
+}
+
+void UIActorNode::Reset() {
+  ActorNodeBase::Reset();
+  if (summonCard) summonCard->Reset();
+}
+
+void UIActorNode::PlayShowUIEffect(Ref<SceneObject> effectObjdect) {
+  ActorNodeBase::PlayShowUIEffect(effectObjdect);
+  const auto director = effectObjdect->GetComponent<Director>();
+  if (!director) return;
+  director->Play();
+  const auto placement = effectObjdect->GetComponent<SkillEffectConfig>();
+  if (placement && placement->GetWaitShowEffect()) return;
+  if (card) card->UnloadStandEffect();
+  StartRoutine(PlayTimeline(director));
+}
+
+Routine UIActorNode::PlayTimeline(Ref<Director> director) {
+  if (!director || !director->GetTimeline()) co_return;
+  const double duration = director->GetDuration();
+  // A long frame may pass over the last part, and then its time is 0 again.
+  while (director && director->GetState() != Director::State::Stopped &&
+         duration - director->GetTime() > showEndOffset) {
+    co_await NextFrame();
+  }
+  if (card) card->LoadStandEffect();
+}
+
+void UIActorNode::SetBackgroudActive(bool enable) {
+  allowRotate = enable;
+  if (!enable) GetTransform()->SetRotation(kNoRotation);
+}
+
+void UIActorNode::SetBackgroundActive(int32_t index) {
+  for (int32_t i = 0; const auto& background : Backgrounds) {
+    if ((i++ == index || index < 0) && background) background->SetActive(index >= 0);
+  }
+}
+
+void UIActorNode::SetMaskScale(const Vector2&) {
+  Log::Error("UIActorNode.SetMaskScale() function is abandoned！");
+}
+
+void UIActorNode::SetMaskEnable(bool) {
+  Log::Error("UIActorNode.SetMaskEnable() function is abandoned！");
+}
+
+void UIActorNode::SetEffectEnable(bool) {
+  Log::Error("UIActorNode.SetEffectEnable() function is abandoned！");
+}
+
+void UIActorNode::RealesTexure() {}
+
+namespace {
+using N = UIActorNode;
+const auto kNode = Register<UIActorNode, ActorNodeBase>()
+                       .Method<&N::Update>()
+                       .Method<&N::AttackTrigger>()
+                       .Method<&N::AttachActor>()
+                       .Method<&N::AttachSummonActor>()
+                       .Method<&N::InitAnimatior>()
+                       .Method<&N::DettachActor>()
+                       .Method<&N::DettachSummon>()
+                       .Method<&N::Reset>()
+                       .Method<&N::PlayShowUIEffect>()
+                       .Method<&N::PlayTimeline>()
+                       .Property<&N::GetAngleYRotate, &N::SetAngleYRotate>("angleY_Rotate")
+                       .Method<&N::SetBackgroudActive>()
+                       .Method<&N::SetBackgroundActive>()
+                       .Method<&N::SetMaskScale>()
+                       .Method<&N::SetMaskEnable>()
+                       .Method<&N::SetEffectEnable>()
+                       .Method<&N::RealesTexure>()
+                       .Field<&N::maxAngleX>()
+                       .Field<&N::maxAngleY>()
+                       .Field<&N::maxAngleZ>()
+                       .Field<&N::speed>()
+                       .Field<&N::angleY_offset>()
+                       .Field<&N::allowRotate>()
+                       .Field<&N::Backgrounds>()
+                       .Field<&N::AngleY_Rotate>()
+                       .Field<&N::isRotaDirty>()
+                       .Field<&N::summonCard>()
+                       .Field<&N::showEndOffset>();
+const auto kConfig = Register<UIActorNodeConfig, DataAsset>()
+                         .Field<&UIActorNodeConfig::m_size>()
+                         .Field<&UIActorNodeConfig::m_defaultAngle>()
+                         .Field<&UIActorNodeConfig::m_mainLightColor>()
+                         .Field<&UIActorNodeConfig::m_subLightColor>()
+                         .Field<&UIActorNodeConfig::m_mainLightRota>()
+                         .Field<&UIActorNodeConfig::m_subLightRota>()
+                         .Field<&UIActorNodeConfig::m_shadowAlpha>()
+                         .Field<&UIActorNodeConfig::m_shadowLength>()
+                         .Field<&UIActorNodeConfig::m_shadowAngle>()
+                         .Field<&UIActorNodeConfig::m_ambientColor>()
+                         .Field<&UIActorNodeConfig::uiobject>()
+                         .Field<&UIActorNodeConfig::defaultobject>();
+}  // namespace
+
+}  // namespace Druv::Battle

@@ -1,0 +1,208 @@
+// Battles as the game's scripts run them.
+#include <gmock/gmock.h>
+
+#include "assets/bundles/asset_bundle_manager.h"
+#include "battle/playback/episodes/episode_action.h"
+#include "battle/playback/player/factory.h"
+#include "battle/playback/test_battle.h"
+
+namespace Druv::Battle {
+namespace {
+
+using namespace scenix;
+using testing::ElementsAre;
+using testing::HasSubstr;
+using testing::IsEmpty;
+
+// What a game's battle module does with the server's report.
+constexpr const char* kModule = R"lua(
+local report = {
+  seed = 11,
+  actors = {{id = 1, pos = 0}, {id = 2, pos = 4}, {id = 7, pos = 6}},
+  rounds = {
+    {{caster = 1, target = 7, damage = 30}, {caster = 7, target = 2, damage = 80}},
+    {{caster = 2, target = 7, damage = 70, kills = true}},
+  },
+}
+
+local function DescribeHit(hit, index)
+  player:BeginSkill(hit.caster, {hit.target}, "strike", index)
+  local reaction = player:AppendAction(hit.target, hit.kills and "die" or "hurt", 0)
+  if hit.kills then reaction:SetSkillProperty("die", 1) end
+  player:AppendHud(hit.target, -hit.damage, 0, 0, 0, hit.caster, hit.damage)
+  player:AppendHud(hit.caster, 0, 100, 0, 0, hit.caster, 0)
+  player:AppendCountDamage(hit.target, hit.caster, hit.damage, 0)
+  player:AppendFloatText(hit.target, "damage", "-" .. hit.damage, 0, 0, 10, 0, nil)
+  player:AppendBuffFx(hit.target, "spark.prefab", 0)
+  player:AppendAddSustainedBuffFx(hit.caster, 5, 1, "spark.prefab", 0, 0)
+  player:AppendAddBuff(hit.caster, 5, "fire", 0)
+  player:AppendTalkingBubble(hit.caster, "Take that", -1, 0)
+  player:EndSkill()
+end
+
+function Fight()
+  heard = {}
+  player:ClearBattle()
+  player:BattleBegin(3)
+  player:InitializeRandom(report.seed)
+  for _, actor in ipairs(report.actors) do
+    player:RegisterActor(actor.id, actor.pos, "hero.prefab")
+    player:SetActorHudData(actor.id, 100, 0, 100, 100, 20, "ziran", false, 1, false)
+  end
+  player:RegisterWeapon(13)
+  player:RegisterSummoned(20, 1, "hero.prefab")
+  player:SetupPrelude("opening")
+  for round, hits in ipairs(report.rounds) do
+    player:RoundStart(round, round * 10, 0.2)
+    for i, hit in ipairs(hits) do DescribeHit(hit, round * 10 + i) end
+    player:RoundEnd(round * 10 + 9)
+  end
+  player:SetupPostlude("opening")
+  player:SetNeedSaveTimeDataDic(true)
+  player:Load()
+end
+
+local function Hear(what) heard[#heard + 1] = what end
+player:RegisterLoadingCompleteHandler(function() player:Play() end)
+player:RegisterBattleEventHandler(Hear)
+player:RegisterRoundEventHandler(function(round) Hear("round " .. round) end)
+player:RegisterOnHpChangedHandler(function(damage, from, to) Hear(from .. " hits " .. to) end)
+player:RegisterOnRoleDeadHandler(function(id) Hear(id .. " dies") end)
+)lua";
+
+class BattleScripts : public TestBattle {
+ protected:
+  void SetUp() override {
+    TestBattle::SetUp();
+    RunScript(kModule);
+  }
+  void BeginFight() {
+    events.clear();
+    RunScript("Fight()");
+    ASSERT_TRUE(game.RunUntil([&] { return !events.empty(); }))
+        << testing::PrintToString(log.Take());
+  }
+  static std::string Ask(const std::string& expression) {
+    RunScript("answer = tostring(" + expression + ")");
+    return *Global<std::string>("answer");
+  }
+  static std::string Heard() { return Ask("table.concat(heard, ', ')"); }
+};
+
+TEST_F(BattleScripts, DescribeLoadAndPlayAReportToItsEnd) {
+  BeginFight();
+  EXPECT_EQ(Ask("player.layoutLoader.path"), kLayout);
+  EXPECT_EQ(Ask("player:GetRole(2).node.name"), "Node4");
+  EXPECT_EQ(Ask("player:GetRole(20).node.name"), "Summon0");
+  EXPECT_EQ(Ask("player:GetWeapon(13).node.name"), "Left");
+
+  // The prelude, three skills up to their hand-over, the rest of the last one's target, the
+  // postlude.
+  EXPECT_NEAR(PassUntilEnd(), 5, 0.2);
+  EXPECT_EQ(Heard(),
+            "BattleBegin, round 1, 1 hits 7, 7 hits 2, round 2, 7 dies, 2 hits 7, BattleEnd");
+  EXPECT_EQ(Ask("player:GetRole(2).node.Hud.hp"), "20");
+  EXPECT_EQ(Ask("player:GetRole(7):IsDead()"), "true");
+  EXPECT_FALSE(RoleOf(7)->roleGO->IsActiveSelf());
+  EXPECT_EQ(Ask("player:GetBattlePredictTime(3)"), "5");
+  EXPECT_EQ(Ask("player:GetReportIndexByTime(3, 2.5)"), "12");
+  EXPECT_NEAR(player->realTimeOfBattle, 4, 0.2);
+  EXPECT_THAT(TakeErrors(), IsEmpty());
+}
+
+TEST_F(BattleScripts, SkipsARunningBattle) {
+  BeginFight();
+  Pass(1.25);  // the first skill has begun and not yet hit
+  RunScript("player:Stop()");
+  Pass(5);
+  EXPECT_EQ(Heard(), "BattleBegin, round 1, 1 hits 7, BattleSkip");
+  EXPECT_THAT(TakeErrors(), IsEmpty());
+}
+
+TEST_F(BattleScripts, ManyBattlesLeaveNothingBehind) {
+  // In turn to the end, skipped, and cleared in the middle of a hit.
+  const auto fightThree = [&] {
+    BeginFight();
+    PassUntilEnd();
+    BeginFight();
+    Pass(2.25);
+    RunScript("player:SkipToPostlude()");
+    PassUntilEnd();
+    BeginFight();
+    Pass(1.6);
+    RunScript("player:ClearBattle() collectgarbage()");
+    Pass(30);  // bundles are unloaded with a delay
+    return std::tuple(ObjectTable::LivingCount(), Base::AssetBundleManager::Count(),
+                      player->factory->rolePool.size(),
+                      player->factory->GetPool(ClassOf<EpisodeAction>()).size());
+  };
+  fightThree();
+  const auto settled = fightThree();
+  for (int i = 0; i < 3; ++i) EXPECT_EQ(fightThree(), settled);
+  EXPECT_THAT(TakeErrors(), IsEmpty());
+}
+
+TEST_F(BattleScripts, AFailingHandlerCostsNeitherTheOthersNorTheBattle) {
+  RunScript(R"(player:RegisterRoundEventHandler(function() error "no banner" end)
+               player:RegisterRoundEventHandler(function(round) last = round end))");
+  BeginFight();
+  PassUntilEnd();
+  EXPECT_EQ(Global<int>("last"), 2);
+  EXPECT_THAT(TakeErrors(), ElementsAre(HasSubstr("no banner"), HasSubstr("no banner")));
+}
+
+TEST_F(BattleScripts, HandlersAreTakenBackOneAtATime) {
+  RunScript(R"(
+    local texts = {}
+    local function Note(text) texts[#texts + 1] = text end
+    player:RegisterWeaponPowerEventHandler(Note)
+    CS.Druv.Battle.BattleEvent.OnWeaponPowerChange:Add(Note)
+    player:FireWeaponPowerChanged(-5, 14)
+    player:UnRegisterWeaponPowerEventHandler(Note)
+    player:UnRegisterWeaponPowerEventHandler(print)
+    player:FireWeaponPowerChanged(1, 13)
+    heard = texts)");
+  EXPECT_EQ(Heard(), "-5#14, -5#14, 1#13");
+}
+
+TEST_F(BattleScripts, ATextIsALayoutAndANumberAStage) {
+  RunScript(R"(player:BattleBegin(5, 9) player:BattleBegin("7"))");
+  EXPECT_EQ(Ask("player.layoutLoader.path .. player.layoutLoader.layoutID"), "7-1");
+  EXPECT_EQ(player->battleStageType, 9);
+  RunScript("player:BattleBegin(7)");
+  EXPECT_EQ(Ask("player.layoutLoader.path .. player.battleStageType"), "auto7");
+}
+
+TEST_F(BattleScripts, ScriptsMakeStepsOfTheirOwnAndPatchOthers) {
+  Describe({0});
+  RunScript(R"(
+    heard = {}
+    local Battle = CS.Druv.Battle
+    local step = Battle.EpisodeBuffArrayHud()
+    step.player, step.caster, step.buffId = player, 0, 1001
+    step.operation = Battle.EpisodeBuffArrayHud.BuffOperation.Remove
+    player:AppendEpisode(step)
+    player:RoundEnd(1)
+    hotfix(Battle.EpisodeRoundEnd, "Play", function(self, main) heard[#heard + 1] = "patched" end))");
+  Load();
+  EXPECT_EQ(Heard(), "BattleBegin, patched, BattleEnd");
+  EXPECT_THAT(events, ElementsAre("BattleBegin", "removeBuff#0#1001", "BattleEnd"));
+}
+
+TEST_F(BattleScripts, ARestartInMidBattleDropsTheScriptsHandlers) {
+  BeginFight();
+  RunScript("CS.Druv.Battle.Episode.CanExecuteBeforeResLoad = true");
+  Pass(1.6);
+  End();
+  EXPECT_TRUE(BattleEvent::OnRoundBegin.Empty());
+  EXPECT_FALSE(Episode::CanExecuteBeforeResLoad);
+  EXPECT_THAT(BattlePlayer::activeList, IsEmpty());
+
+  SetUp();
+  BeginFight();
+  PassUntilEnd();
+  EXPECT_THAT(TakeErrors(), IsEmpty());
+}
+
+}  // namespace
+}  // namespace Druv::Battle

@@ -1,0 +1,139 @@
+#include "battle/playback/player/battle_event.h"
+
+#include "battle/playback/actors/battle_actor_node.h"
+#include "battle/playback/episodes/episode_action.h"
+#include "battle/playback/player/battle_player.h"
+#include "battle/presentation/hud/battle_hud.h"
+#include "engine/object/register.h"
+#include "engine/timeline/director.h"
+
+namespace Druv::Battle {
+
+using namespace scenix;
+
+namespace {
+
+using E = BattleEvent;
+
+// The events that scripts can add to and take from directly.
+template <auto... Events>
+struct EventList {
+  static void Clear() { (Events->Clear(), ...); }
+  static bool Enter() {
+    auto registration = Register<BattleEvent>();
+    (std::move(registration).template Field<Events>(), ...);
+    return true;
+  }
+};
+using PlainEvents =
+    EventList<&E::OnLoadingBegin, &E::OnLoadingCompleted, &E::OnLoadingProgressChanged,
+              &E::OnBattleBegin, &E::OnBattleEnd, &E::OnBattleSkip, &E::OnBattleEvent,
+              &E::OnRoundBegin, &E::OnRoundEnd, &E::OnRoundActionBind, &E::OnWeaponPowerChange,
+              &E::OnBattleDialog, &E::OnBattleNarration, &E::OnBattleSuspend,
+              &E::OnClickNodeHandler, &E::OnClickBattleSuspend, &E::OnBubbleShow,
+              &E::OnBattleBossHpChange, &E::OnBattleHpChange, &E::OnRoleDeadInfo,
+              &E::OnBattleLuaCallBack, &E::OnBattleBuffChangeCallback, &E::OnBattleMpMaxCallback,
+              &E::OnBattleRolePropChanged, &E::OnBattleRoleLoaded>;
+
+E::RequireBubbleTextHandler GetBubbleTextHandler() {
+  return E::OnRequireBubbleText.Last();
+}
+
+void SetBubbleTextHandler(const E::RequireBubbleTextHandler& handler) {
+  E::OnRequireBubbleText.Clear();
+  E::OnRequireBubbleText.Add(handler);
+}
+
+}  // namespace
+
+void BattleEvent::ClearAll() {
+  PlainEvents::Clear();
+  OnRequireBubbleText.Clear();
+}
+
+void BattlePlayer::FireRoundStart(int32_t round) {
+  CurrentRound = round;
+  RaiseGuarded(E::OnRoundBegin, round);
+}
+
+void BattlePlayer::FireWeaponPowerChanged(int32_t value, uint32_t sid) {
+  RaiseGuarded(E::OnWeaponPowerChange, Format("{0}#{1}", value, sid));
+}
+
+void BattlePlayer::RolePropChanged(uint32_t caster, double propId, double prop1, double prop2,
+                                   double prop3) {
+  RaiseGuarded(E::OnBattleRolePropChanged, caster, propId, prop1, prop2, prop3);
+}
+
+void BattlePlayer::RoleLoaded(const std::shared_ptr<Role>& role) {
+  RaiseGuarded(E::OnBattleRoleLoaded, role);
+}
+
+template <auto Event, class Handler>
+void BattlePlayer::AddHandler(const Handler& handler) {
+  Event->Add(handler);
+}
+
+template <auto Event, class Handler>
+void BattlePlayer::RemoveHandler(const Handler& handler) {
+  Event->Remove(handler);
+}
+
+namespace {
+
+template <auto Event, class Handler>
+bool EnterPair(std::string_view add, std::string_view remove) {
+  Extend<BattlePlayer>()
+      .MethodNamed<&BattlePlayer::AddHandler<Event, Handler>>(add)
+      .template MethodNamed<&BattlePlayer::RemoveHandler<Event, Handler>>(remove);
+  return true;
+}
+
+const bool kEvents = PlainEvents::Enter();
+const auto kBubbleText =
+    Extend<BattleEvent>().Property<&GetBubbleTextHandler, &SetBubbleTextHandler>(
+        "OnRequireBubbleText");
+
+const bool kPairs[] = {
+    EnterPair<&E::OnLoadingBegin, E::LoadingEventHandler>("RegisterLoadingBeginHandler",
+                                                          "UnRegisterLoadingBeginHandler"),
+    EnterPair<&E::OnLoadingCompleted, E::LoadingEventHandler>("RegisterLoadingCompleteHandler",
+                                                              "UnRegisterLoadingCompleteHandler"),
+    EnterPair<&E::OnLoadingProgressChanged, E::LoadingProgressEventHandler>(
+        "RegisterLoadingProgressChangedHandler", "UnRegisterLoadingProgressChangedHandler"),
+    EnterPair<&E::OnBattleEvent, E::BattleEventHandler>("RegisterBattleEventHandler",
+                                                        "UnRegisterBattleEventHandler"),
+    EnterPair<&E::OnRoundBegin, E::RoundEventHandler>("RegisterRoundEventHandler",
+                                                      "UnRegisterRoundEventHandler"),
+    EnterPair<&E::OnWeaponPowerChange, E::WeaponPowerEventHandler>(
+        "RegisterWeaponPowerEventHandler", "UnRegisterWeaponPowerEventHandler"),
+    EnterPair<&E::OnRequireBubbleText, E::RequireBubbleTextHandler>(
+        "RegisterRequireBubbleTextHandler", "UnRegisterRequireBubbleTextHandler"),
+    EnterPair<&E::OnClickNodeHandler, E::ClickNodeHandler>("RegisterClickNodeHandlerr",
+                                                           "UnRegisterClickNodeHandler"),
+    // In spite of their names, these two are about the boss bar.
+    EnterPair<&E::OnBattleBossHpChange, E::BattleBossHpChangeInfo>("RegisterOnHitHandler",
+                                                                   "UnRegisterOnHitHandler"),
+    EnterPair<&E::OnBattleHpChange, E::BattleHpChangeInfo>("RegisterOnHpChangedHandler",
+                                                           "UnRegisterOnHpChangedHandler"),
+    EnterPair<&E::OnRoleDeadInfo, E::BattleRoleDeadInfo>("RegisterOnRoleDeadHandler",
+                                                         "UnRegisterOnRoleDeadHandler"),
+    EnterPair<&E::OnBattleLuaCallBack, E::BattleLuaCallBack>("RegisterOnLuaCallbackHandler",
+                                                             "UnRegisterOnLuaCallbackHandler"),
+    EnterPair<&E::OnBattleRolePropChanged, E::BattleRolePropChangedHandler>(
+        "RegisterRolePropChangedHandler", "UnRegisterRolePropChangedHandler"),
+    EnterPair<&E::OnBattleRoleLoaded, E::BattleRoleLoaded>("RegisterRoleLoadedHandler",
+                                                           "UnRegisterRoleLoadedHandler"),
+    EnterPair<&E::OnBattleBuffChangeCallback, E::BattleBuffChangeCallback>(
+        "RegisterOnBattleBuffChangeCallbackHandler",
+        "UnRegisterOnBattleBuffChangeCallbackHandler")};
+
+const auto kPlayer = Extend<BattlePlayer>()
+                         .Method<&BattlePlayer::FireRoundStart>()
+                         .Method<&BattlePlayer::FireWeaponPowerChanged>()
+                         .Method<&BattlePlayer::RolePropChanged>()
+                         .Method<&BattlePlayer::RoleLoaded>();
+
+}  // namespace
+
+}  // namespace Druv::Battle

@@ -1,0 +1,41 @@
+#pragma once
+
+#include <memory>
+#include <unordered_map>
+#include <vector>
+
+#include "engine/object/class.h"
+#include "engine/object/ref.h"
+
+namespace Druv::Battle {
+
+class BattlePlayer;
+class Episode;
+class Role;
+
+// The roles and episodes of one player, used again from battle to battle. One that comes back has
+// been cleared by its owner, and keeps the fields that this left. Main thread.
+class Factory {
+ public:
+  std::shared_ptr<Role> CreateRole(scenix::Ref<BattlePlayer> player);
+  void Destroy(const std::shared_ptr<Role>& role);
+
+  // Throws Error for a class that is no episode.
+  std::shared_ptr<Episode> CreateEpisode(const scenix::Class& type,
+                                         scenix::Ref<BattlePlayer> player);
+  template <class T>
+  std::shared_ptr<T> Create(scenix::Ref<BattlePlayer> player) {
+    return std::static_pointer_cast<T>(CreateEpisode(scenix::ClassOf<T>(), player));
+  }
+  void DestroyEpisode(const std::shared_ptr<Episode>& episode);
+
+  // The episodes of exactly this class that wait; the last one is taken first.
+  const std::vector<std::shared_ptr<Episode>>& GetPool(const scenix::Class& type);
+
+  std::vector<std::shared_ptr<Role>> rolePool;
+
+ private:
+  std::unordered_map<const scenix::Class*, std::vector<std::shared_ptr<Episode>>> pools;
+};
+
+}  // namespace Druv::Battle

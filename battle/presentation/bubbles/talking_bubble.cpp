@@ -1,0 +1,105 @@
+#include "battle/presentation/bubbles/talking_bubble.h"
+
+#include "battle/presentation/bubbles/talking_bubble_manager.h"
+#include "engine/base/text.h"
+#include "engine/draw/sprite.h"
+#include "engine/frame/time.h"
+#include "engine/math/scalar.h"
+#include "engine/object/register.h"
+#include "engine/ui/graphics/image.h"
+#include "engine/ui/text/font.h"
+#include "engine/ui/text/text.h"
+
+namespace Druv::Battle {
+
+using namespace scenix;
+
+void BattleTalkingBubble::Awake() {
+  const auto object = GetSceneObject();
+  manager = object->GetComponentInParent<BattleTalkingBubbleManager>();
+  image = object->GetComponent<UIImage>();
+  text = object->GetComponentInChildren<UIText>();
+}
+
+void BattleTalkingBubble::Show(const std::string& t) {
+  StartRoutine(Play(t));
+}
+
+Routine BattleTalkingBubble::Play(std::string content) {
+  manager->dynamicBubbles.emplace_back(this);
+  text->SetText(content);  // unseen for a frame, in which the font makes its glyphs
+  SetAlpha(0);
+  co_await NextFrame();
+
+  FitAround(content);
+  text->SetText(content);
+  const Vector3 snapshot = GetTransform()->GetLocalScale();
+  const auto curves = manager->style;
+  const float duration = std::max(curves->scale.GetEndTime(), curves->alpha.GetEndTime());
+  for (float time = 0; time < duration;) {
+    SetScale(curves->scale.Evaluate(time), snapshot);
+    SetAlpha(curves->alpha.Evaluate(time));
+    time += Time::Delta();
+    co_await NextFrame();
+  }
+  std::erase(manager->dynamicBubbles, Ref(this));
+  Destroy(GetSceneObject());
+}
+
+void BattleTalkingBubble::FitAround(const std::string& content) {
+  const UIRectangle& inner = *text->GetRectangle();
+  const Vector2 margins = inner.GetOffsetMin() - inner.GetOffsetMax();
+  const Vector2 picture = image->GetSprite() ? image->GetSprite()->rect.Size() : Vector2(0);
+  image->GetRectangle()->SetSizeDelta(glm::max(picture, DeterminSize(content) + margins));
+}
+
+Vector2 BattleTalkingBubble::DeterminSize(const std::string& content) {
+  text->SetText("");
+  const float lineHeight = text->GetPreferredHeight();
+  Font& font = *text->GetFont();
+  const auto size = static_cast<float>(text->GetFontSize());
+  float width = 0, wraps = 0;
+  for (const char16_t character : ToUtf16(content)) {
+    if (!font.HasCharacter(character)) continue;
+    const float advance = std::round(font.GetAdvance(character, size, text->GetFontStyle()));
+    if (width + advance > maxWidth) {
+      ++wraps;
+      width = 0;
+    }
+    width += advance;
+  }
+  if (wraps == 0) return {width, lineHeight};
+  return {maxWidth, lineHeight * (wraps + 1) + text->GetLineSpacing() * wraps};
+}
+
+void BattleTalkingBubble::SetAlpha(float alpha) {
+  if (image) image->SetColor(SetAlpha(image->GetColor(), alpha));
+  if (text) text->SetColor(SetAlpha(text->GetColor(), alpha));
+}
+
+Color BattleTalkingBubble::SetAlpha(const Color& color, float alpha) {
+  return WithAlpha(color, alpha);
+}
+
+void BattleTalkingBubble::SetScale(float scale, const Vector3& snapshot) {
+  GetTransform()->SetLocalScale(snapshot * scale);
+}
+
+namespace {
+using Bubble = BattleTalkingBubble;
+const auto kBubble = Register<Bubble, Component>()
+                         .Method<&Bubble::Awake>()
+                         .Method<&Bubble::Show>()
+                         .Method<&Bubble::Play>()
+                         .Method<&Bubble::DeterminSize>()
+                         .Method<Overload<void(float)>(&Bubble::SetAlpha)>()
+                         .Method<Overload<Color(const Color&, float)>(&Bubble::SetAlpha)>()
+                         .Method<&Bubble::SetScale>()
+                         .Field<&Bubble::maxWidth>()
+                         .Field<&Bubble::style>()
+                         .Field<&Bubble::manager>()
+                         .Field<&Bubble::image>()
+                         .Field<&Bubble::text>();
+}  // namespace
+
+}  // namespace Druv::Battle
