@@ -1,0 +1,41 @@
+#pragma once
+
+#include <string>
+
+#include "engine/base/event.h"
+#include "engine/timeline/director.h"
+
+namespace scenix {
+class AudioSource;
+}
+
+namespace Druv::Battle {
+
+class BattleActorNode;
+
+// Shows a skill outside of battles, on one node. There are no targets, so only the tracks that can
+// act on the caster alone are bound; a track is known by its exact class.
+class UIAssistant : public scenix::Component {
+ public:
+  using EventHandler = scenix::Delegate<void(const std::string& name)>;
+
+  // Takes the place of a show that runs, which gets no "PlayEnd" of its own.
+  void Play(scenix::Ref<scenix::Timeline> timeline);
+  void Stop();  // without "PlayEnd"
+  bool IsPlaying() const;
+  void RegisterHandler(const EventHandler& handler);  // for good
+
+  // On the component's own director, whichever is given.
+  void Bind(scenix::Ref<scenix::Director> ignored, scenix::Ref<scenix::Timeline> timeline);
+  scenix::Routine PlayWork();
+
+  scenix::Ref<scenix::Director> director;
+  scenix::Ref<BattleActorNode> node;
+  scenix::Ref<scenix::AudioSource> audioSource;
+  scenix::Event<const std::string&> onEvent;  // "PlayBegin" and "PlayEnd"
+
+ private:
+  scenix::RoutineHandle routine;
+};
+
+}  // namespace Druv::Battle

@@ -1,0 +1,62 @@
+#include "battle/presentation/tracks/event_track.h"
+
+#include <utility>
+
+#include "battle/playback/episodes/episode.h"
+#include "battle/playback/player/battle_player.h"
+#include "battle/presentation/tracks/register_track.h"
+
+namespace Druv::Battle {
+
+// Marked first: the event's handler may end the play.
+void EventBehaviour::OnClipStart(const Playable&, const FrameData&) {
+  if (!std::exchange(excuted, true)) ExeEvent();
+}
+
+void EventBehaviour::OnGraphStop(const Playable&) {
+  if (!excuted) ExeEvent();
+}
+
+std::string EventBehaviour::GetConfigId() const {
+  return eventName;
+}
+
+void EventBehaviour::SetConfigId(const std::string& configId) {
+  eventName = configId;
+}
+
+void EventBehaviour::ExeEvent() {
+  const auto player = bindEvent && bindEvent->player ? bindEvent->player : BattlePlayer::Instance;
+  if (player) player->OnEventEpisode(eventName, param, bindEvent, bindObject);
+}
+
+void EventBehaviour::SkillEditorSceneTest() {}
+
+void EventClip::Fill(EventBehaviour& behaviour, const scenix::Director&) const {
+  behaviour.bindEvent = bindEvent;
+}
+
+void EventTrack::FillClips(const scenix::Director&) {
+  if (!bindEpisode) return;
+  for (const auto& clip : GetClipAssets<EventClip>()) clip->bindEvent = bindEpisode;
+}
+
+namespace {
+const auto kBehaviour =
+    RegisterBehaviour<EventBehaviour>()
+        .Field<&EventBehaviour::eventName>()
+        .Field<&EventBehaviour::param>()
+        .Field<&EventBehaviour::bindObject>()
+        .Field<&EventBehaviour::bindEvent>()
+        .Field<&EventBehaviour::excuted>()
+        .Property<&EventBehaviour::GetConfigId, &EventBehaviour::SetConfigId>("configId")
+        .Method<&EventBehaviour::ExeEvent>()
+        .Method<&EventBehaviour::SkillEditorSceneTest>();
+const auto kClip = RegisterClip<EventClip>().Field<&EventClip::bindEvent>();
+const auto kTrack =
+    RegisterTrack<EventTrack>().Field<&EventTrack::segment>().Field<&EventTrack::bindEpisode>();
+const auto kAsset =
+    scenix::Register<EventAsset, scenix::DataAsset>().Field<&EventAsset::config>().Stored();
+}  // namespace
+
+}  // namespace Druv::Battle
