@@ -218,7 +218,11 @@ scenix::Ref<SceneObject> GameObjectPool::GetAssetPrefab(const std::string& asset
 
 void GameObjectPool::AddAssetPrefab(const std::string& assetbundle,
                                     const scenix::Ref<SceneObject>& prefab) {
-  if (prefab) assetPrefabPool[assetbundle].push_back(prefab);
+  if (!prefab) return;
+  // Each step of each battle adds its template again.
+  auto& templates = assetPrefabPool[assetbundle];
+  std::erase_if(templates, [&](const auto& known) { return !known || known == prefab; });
+  templates.push_back(prefab);
 }
 
 void GameObjectPool::ClearAssetPrefab() {

@@ -1,7 +1,6 @@
 // Battles as the game's scripts run them.
 #include <gmock/gmock.h>
 
-#include "assets/bundles/asset_bundle_manager.h"
 #include "battle/playback/episodes/episode_action.h"
 #include "battle/playback/player/factory.h"
 #include "battle/playback/test_battle.h"
@@ -131,14 +130,26 @@ TEST_F(BattleScripts, ManyBattlesLeaveNothingBehind) {
     BeginFight();
     Pass(1.6);
     RunScript("player:ClearBattle() collectgarbage()");
-    Pass(30);  // bundles are unloaded with a delay
-    return std::tuple(ObjectTable::LivingCount(), Base::AssetBundleManager::Count(),
-                      player->factory->rolePool.size(),
+    Pass(kFrame);
+    for (const char* bundle : {"opening", "strike", "hurt", "die", "spark.prefab"}) {
+      EXPECT_EQ(CountHolders(bundle), 0) << bundle;
+    }
+    return std::tuple(ObjectTable::LivingCount(), CountHolders("hero.prefab"),
+                      CountHolders(kLayout), player->factory->rolePool.size(),
                       player->factory->GetPool(ClassOf<EpisodeAction>()).size());
   };
   fightThree();
   const auto settled = fightThree();
   for (int i = 0; i < 3; ++i) EXPECT_EQ(fightThree(), settled);
+  EXPECT_THAT(TakeErrors(), IsEmpty());
+}
+
+TEST_F(BattleScripts, APlayerThatEndsInMidBattleGivesItsBundlesBack) {
+  BeginFight();
+  Pass(1.25);
+  DestroyImmediate(player->GetSceneObject());
+  Pass(1);
+  EXPECT_EQ(CountHolders("strike") + CountHolders("spark.prefab"), 0);
   EXPECT_THAT(TakeErrors(), IsEmpty());
 }
 

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "assets/bundles/asset_bundle_manager.h"
 #include "battle/playback/loading/background_loader.h"
 #include "battle/playback/loading/layout_directory.h"
 #include "battle/presentation/binding/battle_assistant.h"
@@ -103,6 +104,11 @@ void TestBattle::Tap(Vector2 at) {
 
 void TestBattle::RunScript(const std::string& chunk) {
   Script::LuaEnvironment::LuaEnv()->Run(chunk);
+}
+
+int32_t TestBattle::CountHolders(const std::string& bundle) {
+  const auto record = Base::AssetBundleManager::GetLoadState(bundle);
+  return record ? record->m_ReferencedCount : 0;
 }
 
 TestBattle::Texts TestBattle::TakeErrors() {

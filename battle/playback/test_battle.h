@@ -56,6 +56,7 @@ class TestBattle : public Script::ScriptGame {
   double PassUntilEnd();      // the seconds until the next "BattleEnd"
   void Tap(scenix::Vector2 at = {10, 10});
   static void RunScript(const std::string& chunk);
+  static int32_t CountHolders(const std::string& bundle);
 
   std::shared_ptr<Role> RoleOf(uint32_t id) const { return player->GetRole(id, true); }
   Texts TakeEvents() { return std::exchange(events, {}); }

@@ -14,7 +14,7 @@ namespace {
 template <class... A>
 std::string Fill(std::string text, const A&... parts) {
   int index = 0;
-  ((text = Replace(text, "$" + ToText(index++), ToText(parts))), ...);
+  ((text = Replace(text, "$" + ToText(index++), scenix::Format("{0}", parts))), ...);
   return text;
 }
 

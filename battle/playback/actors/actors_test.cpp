@@ -1,6 +1,5 @@
 #include <gmock/gmock.h>
 
-#include "assets/bundles/asset_bundle_manager.h"
 #include "battle/playback/actors/acting_config.h"
 #include "battle/playback/actors/card_config.h"
 #include "battle/playback/actors/card_mesh_simplify.h"
@@ -164,7 +163,6 @@ TEST_F(Actors, AFullMeshIsLoadedOnceAndShownOnlyWhileItIsWanted) {
     part->SetMeshSimplify(false);
     return part;
   };
-  const int32_t bundles = Base::AssetBundleManager::Count();
   const auto part = addPart();
   part->SetMeshSimplify(false);
   part->SetMeshSimplify(true);
@@ -173,9 +171,9 @@ TEST_F(Actors, AFullMeshIsLoadedOnceAndShownOnlyWhileItIsWanted) {
   EXPECT_EQ(body->sharedMesh, part->simplifyMesh);
   part->SetMeshSimplify(false);
   EXPECT_EQ(body->sharedMesh, part->originalMesh);
+  EXPECT_EQ(CountHolders("full"), 1);
   DestroyImmediate(part);
-  Pass(30);
-  EXPECT_EQ(Base::AssetBundleManager::Count(), bundles);
+  EXPECT_EQ(CountHolders("full"), 0);
 }
 
 TEST_F(Actors, TheAnimatorTakesAnAttackerToItsTargetAndBack) {

@@ -4,6 +4,7 @@
 #include "engine/audio/audio_source.h"
 #include "engine/object/register.h"
 #include "engine/scene/scene_object.h"
+#include "ui/audio/sound_engine.h"
 
 namespace Druv::Battle {
 
@@ -23,6 +24,8 @@ void BattleAudio::RouteToBattle(Ref<Component> node) {
 }
 
 namespace {
+const bool kFollowsSoundEngine =
+    (Script::SoundEngine::Created().Add(&BattleAudio::Initialize), true);
 const auto kAudio = Register<BattleAudio>()
                         .Method<&BattleAudio::Initialize>()
                         .Field<&BattleAudio::master>()

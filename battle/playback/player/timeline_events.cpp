@@ -7,6 +7,7 @@
 #include "battle/presentation/cinematic/outside_skill_manager.h"
 #include "engine/base/text.h"
 #include "engine/object/register.h"
+#include "engine/scene/scene_object.h"
 
 namespace Druv::Battle {
 
@@ -50,8 +51,9 @@ void BattlePlayer::EnterInternalHandlers() {
 
 void BattlePlayer::OnEventEpisode(Text eventName, Text param, const Step& ep,
                                   BoundObject bindObject) {
-  // Clearing ends running timelines, whose last events would meet half of a battle.
-  if (isClearing_) return;
+  // Clearing ends running timelines, and so does the end of this object. Their last events would
+  // meet half of a battle.
+  if (isClearing_ || !GetSceneObject()->IsActiveInHierarchy()) return;
   if (const auto* found = internalHandlers.Find(eventName)) {
     const InternalEventHandler handler = *found;
     handler(param, ep, bindObject);
