@@ -16,6 +16,7 @@
 #include "engine/asset/asset.h"
 #include "engine/base/log.h"
 #include "engine/device/preferences.h"
+#include "engine/draw/render_pipeline.h"
 #include "engine/frame/time.h"
 #include "engine/object/register.h"
 #include "engine/scene/scene_object.h"
@@ -146,6 +147,7 @@ std::optional<scenix::Bytes> LuaManager::ScriptLoader(const std::string& module)
 
 void LuaManager::SetLuaGlobals() {
   const scenix::LuaTable globals = luaEnv->GetGlobals();
+  if (scenix::RenderPipeline::isActive) globals.Set("__ENABLE_URP", true);
   globals.Set("__SCENIX_2022_3_OR_NEWER", true);
   globals.Set("__ORIGINAL_BIT64", true);
   globals.Set("__PerfTest", scenix::Delegate<void(const std::string&)>(

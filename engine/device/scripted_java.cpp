@@ -75,7 +75,7 @@ constexpr std::string_view kAndroid = R"json({
       "setFlags(int,int)": {}
     }
   },
-  "android.view.WindowManager$LayoutParams": {"fields": {"layoutInDisplayCutoutMode": 0}},
+  "android.view.WindowManager$LayoutParams": {"fields": {"layoutInDisplayCutoutMode": 0, "y": 0}},
   "android.view.View": {
     "methods": {
       "getRootWindowInsets": {"returns": {"new": "android.view.WindowInsets"}},

@@ -1,12 +1,12 @@
 #pragma once
 
-#include "engine/device/device.h"
+#include "engine/device/screen.h"
 #include "engine/math/math.h"
 
 namespace scenix {
 
 inline Vector2 GetScreenSize() noexcept {  // pixels
-  return {Device::Profile().screenWidth, Device::Profile().screenHeight};
+  return {Screen::GetWidth(), Screen::GetHeight()};
 }
 
 }  // namespace scenix

@@ -24,7 +24,9 @@ void UIGraphic::SetAlpha(float alpha) {
 void UIGraphic::CrossFadeColor(const Color& tint, float seconds) {
   fade_.Stop();
   tintTarget_ = tint;
-  if (seconds > 0 && tint != tint_ && IsActiveAndEnabled())
+  // While a tree is switched off, its objects are inactive before their components hear of it.
+  const bool canFade = IsActiveAndEnabled() && GetSceneObject()->IsActiveInHierarchy();
+  if (seconds > 0 && tint != tint_ && canFade)
     fade_ = StartRoutine(Fade(tint, seconds));
   else
     tint_ = tint;

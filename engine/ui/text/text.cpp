@@ -52,6 +52,10 @@ bool UIText::IsMeshStale() const {
 void UIText::Populate(UIMesh& mesh, std::string_view text, const TextSettings& settings) {
   generator_.Generate(text, settings);
   generator_.AppendTo(mesh);
+  NoteAtlas();
+}
+
+void UIText::NoteAtlas() {
   builtFont_ = GetFont();
   builtVersion_ = builtFont_->GetAtlasVersion();
 }
@@ -59,7 +63,7 @@ void UIText::Populate(UIMesh& mesh, std::string_view text, const TextSettings& s
 namespace {
 const auto kText =
     Register<UIText, UIGraphic>()
-        .Property<&UIText::GetText, &UIText::SetText>("text")
+        .Property<&UIText::GetSourceText, &UIText::SetText>("text")
         .Stored()
         .Property<&UIText::GetFont, &UIText::SetFont>("font")
         .Stored()
@@ -87,6 +91,7 @@ const auto kText =
         .Stored()
         .Property<&UIText::GetPreferredWidth>("preferredWidth")
         .Property<&UIText::GetPreferredHeight>("preferredHeight")
+        .Method<&UIText::SetShownText>()
         .Method<&UIText::GetSettings>();
 }  // namespace
 

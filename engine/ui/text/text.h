@@ -14,6 +14,10 @@ class UIText : public UIGraphic, public LayoutSource {
  public:
   virtual std::string GetText() const { return text_; }
   virtual void SetText(const std::string& text);
+  // What a copy is given, for a class whose text doesn't read back as it was set.
+  virtual std::string GetSourceText() const { return text_; }
+  // Sets what is laid out, past an override of SetText.
+  void SetShownText(const std::string& text) { UIText::SetText(text); }
 
   Ref<Font> GetFont() const;  // the default one when none is set
   int GetFontSize() const noexcept { return static_cast<int>(settings_.fontSize); }
@@ -55,6 +59,7 @@ class UIText : public UIGraphic, public LayoutSource {
   bool IsMeshStale() const override;
   // Adds another text than its own to the mesh, or the same with other settings.
   void Populate(UIMesh& mesh, std::string_view text, const TextSettings& settings);
+  void NoteAtlas();  // for a mesh that was made without Populate: it goes stale with the atlas
   // What the last Populate made.
   const TextGenerator& GetGenerator() const noexcept { return generator_; }
 

@@ -4,6 +4,7 @@
 #include "engine/object/register.h"
 #include "engine/ui/events/event_system.h"
 #include "engine/ui/text/text.h"
+#include "engine/ui/widgets/soft_keyboard.h"
 
 namespace scenix {
 
@@ -32,13 +33,27 @@ void UIInputField::OnEnable() {
   Show();
 }
 
+void UIInputField::OnDisable() {
+  if (GetFocused().Get() == this) {
+    SoftKeyboard::Hide();
+    SoftKeyboard::Follow(*this, false);
+  }
+  UISelectable::OnDisable();
+}
+
+void UIInputField::OnSelect(const PointerData& event) {
+  UISelectable::OnSelect(event);
+  SoftKeyboard::Follow(*this, true);
+}
+
 void UIInputField::OnDeselect(const PointerData& event) {
   UISelectable::OnDeselect(event);
+  SoftKeyboard::Follow(*this, false);
   Raise(onEndEdit, text_);
 }
 
 void UIInputField::OnSubmit(const PointerData&) {
-  if (GetFocused().Get() == this) UIEventSystem::GetCurrent()->SetSelected(nullptr);
+  if (GetFocused().Get() == this) SoftKeyboard::Hide();
 }
 
 void UIInputField::Show() {

@@ -22,6 +22,8 @@ class UIInputField final : public UISelectable, public SubmitHandler {
   void Type(const std::string& text) { SetText(text_ + text); }
 
   void OnEnable() override;
+  void OnDisable() override;
+  void OnSelect(const PointerData& event) override;
   void OnDeselect(const PointerData& event) override;
   void OnSubmit(const PointerData& event) override;
 
