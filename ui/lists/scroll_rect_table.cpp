@@ -1,0 +1,295 @@
+// The views of a table: binding them to records, rendering and ending them.
+#include "ui/lists/scroll_rect_table.h"
+
+#include <algorithm>
+
+#include "engine/math/scalar.h"
+#include "engine/object/register.h"
+#include "pools/game_object_pool.h"
+
+namespace global::UI::PanelkitExtend {
+
+using namespace scenix;
+
+namespace {
+
+constexpr float kOutOfSight = -10000;
+
+// How many whole steps a way is long.
+int StepsIn(float way, float step) {
+  return step == 0 ? 0 : TruncateToInt(way / step);
+}
+
+}  // namespace
+
+void ScrollRectTable::Start() {
+  FindReportTable();
+  mStarted = true;
+  if (!moveContainer) moveContainer = UIRectangle::Of(this);
+  if (!tileItem)
+    tileItem = GetSceneObject()->GetComponentInChildren<ScrollRectItem>(Include::Inactive);
+  if (moveContainer) {
+    beginPosition = {moveContainer->GetAnchoredPosition(), 0};
+    moveContainer->SetPivot({0, 1});
+    PreRender(tileItem, 0);
+  }
+  CalcBounds();
+  SetPageSize();
+  if (!_data) return;
+  SetRangeSymbol(recordCount);  // the data came when there was nothing to size yet
+  Scroll(0, true);
+}
+
+void ScrollRectTable::Update() {
+  if (!moveContainer || !_data) return;
+  currPosition = {moveContainer->GetAnchoredPosition(), 0};
+  dtmove =
+      direction == Direction::Down ? beginPosition - currPosition : beginPosition + currPosition;
+  const Vector2 step = GetStep();
+  const bool isRight = direction == Direction::Right;
+  if (columns == 0) {
+    headIndex = isRight ? StepsIn(dtmove.y, step.y) : StepsIn(dtmove.x, step.x);
+    Scroll(headIndex, false);
+  } else if (columns > 0) {
+    const int rows = isRight ? StepsIn(dtmove.x, step.x) : StepsIn(dtmove.y, step.y);
+    headIndex = std::max(TruncateToInt(double{1} * columns * rows), -INT32_MAX);
+    // Pulled beyond its start, it shows the first page.
+    if (headIndex != lastHeadIndex) Scroll(std::max(-headIndex, 0), false);
+  }
+  lastHeadIndex = headIndex;
+}
+
+void ScrollRectTable::LateUpdate() {
+  if (!renderQueue_.empty()) RenderItem();
+}
+
+void ScrollRectTable::Refresh(int begin, int end) {
+  if (!mStarted) return;
+  if (begin < 0) {
+    if (moveContainer) moveContainer->SetAnchoredPosition(beginPosition);
+    currFirstIndex = 0;
+    ClearPreRenderList();
+    for (Slot& slot : slots_) slot.index = kFree;
+    Scroll(0, true);
+  } else {
+    begin = Clamp(begin, currFirstIndex, currFirstIndex + pageSize);
+    DoRefresh(begin, end == -1 ? std::min(begin + pageSize, recordCount) : end);
+  }
+  CheckShowEmpty();
+}
+
+void ScrollRectTable::Refresh(const Item& item) {
+  const int index = GetIndex(item);
+  if (index != kFree) DoRefresh(index, index);
+}
+
+// A record beyond the page that took a free view would take it from one of the page.
+void ScrollRectTable::DoRefresh(int begin, int end) {
+  for (int i = std::max(begin, currFirstIndex); i <= end && i < currFirstIndex + pageSize; ++i) {
+    PreRefresh(i, currFirstIndex, currFirstIndex, true);
+  }
+}
+
+void ScrollRectTable::CheckShowEmpty() {
+  if (emptyItem) emptyItem->SetActive(recordCount < 1);
+}
+
+ScrollRectTable::Item ScrollRectTable::GetItem(int index) const {
+  const auto slot = std::ranges::find(slots_, index, &Slot::index);
+  return index == kFree || slot == slots_.end() ? nullptr : slot->view;
+}
+
+int ScrollRectTable::GetIndex(const Item& item) const {
+  const auto slot = std::ranges::find(slots_, item, &Slot::view);
+  return slot == slots_.end() ? kFree : slot->index;
+}
+
+void ScrollRectTable::Scroll(int newHead, bool force) {
+  const int head = std::max(std::min(newHead, recordCount), 0);
+  const int current = currFirstIndex;
+  if (head == current && !force) return;
+  for (int i = head; i - head < pageSize; ++i) PreRefresh(i, head, current, force);
+  currFirstIndex = head;
+}
+
+void ScrollRectTable::PreRefresh(int i, int newHeadIndex, int currIndex, bool force) {
+  SetPageSize();
+  if (std::ssize(slots_) < pageSize && tileItem) {
+    const auto copy = SceneObject::Instantiate(tileItem->GetSceneObject(), GetTransform());
+    slots_.push_back({copy->GetComponent<ScrollRectItem>()});
+  }
+  const bool isShown = i >= currIndex && i < currIndex + pageSize;
+  if (isShown && !force) return;
+  // The record that enters at one end of the page takes the view of the one that leaves at the
+  // other.
+  const int leaving =
+      isShown || newHeadIndex == currIndex ? i : newHeadIndex + currIndex + pageSize - 1 - i;
+  PreRender(GetItemAndSetPreRender(leaving, i), i);
+}
+
+ScrollRectTable::Item ScrollRectTable::GetItemAndSetPreRender(int currIndex, int newIndex) {
+  auto slot = std::ranges::find(slots_, currIndex, &Slot::index);
+  if (slot == slots_.end()) slot = std::ranges::find(slots_, kFree, &Slot::index);
+  if (slot == slots_.end()) return nullptr;
+  slot->index = newIndex;
+  renderQueue_.push_back(*slot);
+  return slot->view;
+}
+
+void ScrollRectTable::PreRender(const Item& item, int index) {
+  if (!item) return;
+  if (const LuaFunction callback = onPreRender) {
+    return callback.Call(Item(item), index + 1,
+                         index < recordCount ? GetRecord(index + 1) : LuaReference());
+  }
+  Transform& place = *item->GetTransform();
+  const Vector3 position = place.GetLocalPosition();
+  place.SetLocalPosition({kOutOfSight, position.y, position.z});
+}
+
+void ScrollRectTable::RenderItem() {
+  if (renderPerFrames < 1) {
+    renderframs += renderPerFrames;
+    if (renderframs >= 1) {
+      renderframs = 0;
+      Render();
+    }
+  } else {
+    for (int left = CeilToInt(renderPerFrames); left > 0 && !renderQueue_.empty(); --left) Render();
+  }
+  if (const LuaFunction callback = onItemRenderComplete) callback.Call();
+}
+
+void ScrollRectTable::Render() {
+  const auto [view, index] = renderQueue_.front();
+  renderQueue_.pop_front();
+  const int n = index + 1;
+  if (n > recordCount || !view) return;
+  SetPosition(UIRectangle::GetOrAdd(view->GetSceneObject()), index);
+  if (reportError != 0)
+    CallLuaFunctionItem(view, n, GetRecord(n));
+  else if (const LuaFunction callback = onItemRender)
+    callback.Call(view, n, GetRecord(n));
+  if (onItemRenderCS) onItemRenderCS(view, n, GetDataFromIndex(index));
+}
+
+void ScrollRectTable::ClearPreRenderList() {
+  renderQueue_.clear();
+}
+
+// What waits to be rendered goes too: it would show a view that stands for no record.
+void ScrollRectTable::Clear() {
+  ClearPreRenderList();
+  for (int i = 0; i < std::ssize(slots_); ++i) {
+    slots_[i].index = kFree;
+    PreRender(Item(slots_[i].view), i);
+  }
+}
+
+void ScrollRectTable::ItemsDispose() {
+  OnItemsDispose();
+}
+
+void ScrollRectTable::OnItemsDispose() {
+  for (int i = 0; i < std::ssize(slots_); ++i) ItemDispose(Item(slots_[i].view), i);
+  slots_.clear();
+  ClearPreRenderList();
+  onItemRender = {};
+}
+
+void ScrollRectTable::ItemDispose(const Item& item, int index) {
+  if (reportError != 0)
+    CallLuaFunctionDispose(item, index + 1);
+  else if (const LuaFunction callback = onItemDispose)
+    callback.Call(item, index + 1);
+  if (!item) return;
+  Druv::Base::GameObjectPool::CheckRef(item->GetSceneObject());
+  DestroyImmediate(item->GetSceneObject());
+}
+
+namespace {
+using Table = ScrollRectTable;
+using Way = Table::Direction;
+using Look = Table::ANIM_TYPE;
+const bool kDirections = RegisterEnum<Way, Way::Down, Way::Up, Way::Right>();
+const bool kLooks =
+    RegisterEnum<Look, Look::none, Look::scale, Look::rightToLeft, Look::downToUp>();
+const auto kTable = Register<Table, Component>()
+                        .Field<&Table::direction>()
+                        .Field<&Table::moveContainer>()
+                        .Field<&Table::tileItem>()
+                        .Field<&Table::emptyItem>()
+                        .Field<&Table::columns>()
+                        .Field<&Table::padding>()
+                        .Field<&Table::tileSize>()
+                        .Field<&Table::pageSize>()
+                        .Field<&Table::isAutoSetPageSize>()
+                        .Field<&Table::renderPerFrames>()
+                        .Field<&Table::anim>()
+                        .Field<&Table::BanMirrorUI>()
+                        .Field<&Table::IgnoreColumnLimitMirrorUI>()
+                        .Field<&Table::MirrorUIDebug>()
+                        .Field<&Table::onItemRender>()
+                        .Field<&Table::onPreRender>()
+                        .Field<&Table::onItemRenderComplete>()
+                        .Field<&Table::onItemDispose>()
+                        .Field<&Table::onItemRenderCS>()
+                        .Field<&Table::onScrollToComplete>()
+                        .Field<&Table::reportError>()
+                        .Field<&Table::scrollReport>()
+                        .Field<&Table::onItemRenderReport>()
+                        .Field<&Table::onItemDisposeReport>()
+                        .Field<&Table::isInit>()
+                        .NotStored()
+                        .Field<&Table::recordCount>()
+                        .NotStored()
+                        .Field<&Table::headIndex>()
+                        .NotStored()
+                        .Field<&Table::currFirstIndex>()
+                        .NotStored()
+                        .Field<&Table::maxScrollIndex>()
+                        .NotStored()
+                        .Field<&Table::itemRect>()
+                        .NotStored()
+                        .Field<&Table::beginPosition>()
+                        .NotStored()
+                        .Field<&Table::currPosition>()
+                        .NotStored()
+                        .Field<&Table::dtmove>()
+                        .NotStored()
+                        .Field<&Table::mStarted>()
+                        .NotStored()
+                        .Property<&Table::GetData, &Table::ReplaceData>("data")
+                        .Method<&Table::SetData>()
+                        .Method<&Table::CalcPage>()
+                        .Method<&Table::InsertData>(-1)
+                        .Method<&Table::RemoveDataAt>()
+                        .Method<&Table::RemoveChild>()
+                        .Method<&Table::GetDataFromIndex>()
+                        .Method<Overload<void(int, int)>(&Table::Refresh)>(-1, -1)
+                        .Method<Overload<void(const Table::Item&)>(&Table::Refresh)>()
+                        .Method<&Table::DoRefresh>()
+                        .Method<&Table::CheckShowEmpty>()
+                        .Method<&Table::GetItem>()
+                        .Method<&Table::GetIndex>()
+                        .Method<&Table::Scroll>(false)
+                        .Method<&Table::PreRefresh>()
+                        .Method<&Table::PreRender>()
+                        .Method<&Table::ClearPreRenderList>()
+                        .Method<&Table::Clear>()
+                        .Method<&Table::ItemsDispose>()
+                        .Method<&Table::OnItemsDispose>()
+                        .Method<&Table::ItemDispose>()
+                        .Method<&Table::CallLuaFunctionItem>()
+                        .Method<&Table::CallLuaFunctionDispose>()
+                        .Method<&Table::CalcBounds>()
+                        .Method<&Table::SetRangeSymbol>()
+                        .Method<&Table::SetMaxScrollIndex>()
+                        .Method<&Table::SetPageSize>()
+                        .Method<&Table::SetPosition>()
+                        .Method<&Table::GetCurPosByIndex>(false)
+                        .Method<&Table::ScrollTo>(0.0f, Value(), false)
+                        .Method<&Table::MirrorUI>();
+}  // namespace
+
+}  // namespace global::UI::PanelkitExtend
