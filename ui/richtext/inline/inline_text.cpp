@@ -1,0 +1,294 @@
+#include "ui/richtext/inline/inline_text.h"
+
+#include <algorithm>
+
+#include "core/util/thai_font_utility.h"
+#include "engine/base/text.h"
+#include "engine/object/given.h"
+#include "engine/object/register.h"
+#include "ui/richtext/bracket_tag.h"
+#include "ui/richtext/visible_text.h"
+
+namespace EmojiText::Lurnip {
+
+using namespace scenix;
+using Druv::Common::ThaiFontUtility;
+using Druv::UI::BracketTag;
+using Druv::UI::kVerticesPerCharacter;
+
+namespace {
+
+constexpr float kUnderlineShare = 0.2f;  // of the font size
+constexpr Pixel kBlue{0, 0, 255, 255};
+
+int FourTimesLength(std::string_view text) {
+  return kVerticesPerCharacter * static_cast<int>(Utf16Length(text));
+}
+
+}  // namespace
+
+std::string InlineText::GetText() const {
+  return textInlineGetHandle ? textInlineGetHandle(this, text_) : text_;
+}
+
+void InlineText::SetText(const std::string& text) {
+  if (textInlineSetHandle) return textInlineSetHandle(this, text);
+  if (text.empty() ? text_.empty() : text == _text) return;
+  text_ = ThaiFontUtility::Adjust(GetOutputText(text));
+  _text = ThaiFontUtility::Adjust(text);
+  SetAllDirty();
+}
+
+std::string InlineText::GetSourceText() const {
+  return _text;
+}
+
+void InlineText::SetRawText(const std::string& text) {
+  _text = text;
+}
+
+std::string InlineText::GetOutputText(const std::string& input) {
+  ReleaseSpriteTageInfo();
+  ReleaseHrefInfos();
+  const std::string modern = BracketTag::Modernized(input);
+  const std::string_view text = modern;
+  std::string output;
+  size_t taken = 0;  // of the input
+  int vertex = 0;    // of the next visible character
+  int place = 0;     // four times the length of the output
+  const auto append = [&](std::string_view piece) {
+    output += piece;
+    place += FourTimesLength(piece);
+  };
+  for (size_t from = 0;
+       const auto tag = BracketTag::Find(text, from, BracketTag::Values::Allowed);) {
+    from = tag->end;
+    if (!tag->key || *tag->key == INT32_MIN) continue;
+    const int id = *tag->key;
+    if (id >= 0 && !FindSprite(id, tag->name)) continue;
+    const std::string_view before = text.substr(taken, tag->begin - taken);
+    const std::string name(tag->name);
+    taken = tag->end;
+    append(before);
+    vertex += Druv::UI::CountVertices(before);
+    if (id >= 0) {
+      AddSpriteTagInfo(id, name, vertex);
+      _spriteInfo.back()->Index = place;
+      append(GetSquadContent(id, name));
+      vertex += kVerticesPerCharacter;
+    } else {
+      const std::string shown = "[" + name + "]";
+      const int length = FourTimesLength(shown);
+      append("<color=blue>");
+      AddHrefInfo(-id, name, std::string(tag->value), vertex, vertex + length - 1);
+      _listHrefInfos.back()->StartIndex = place;
+      _listHrefInfos.back()->EndIndex = place + length - 1;
+      append(shown + "</color>");
+      vertex += length;
+    }
+  }
+  return output.append(text.substr(taken));
+}
+
+std::string InlineText::ReplaceRichText(const std::string& str) const {
+  return Druv::UI::VisibleText(str);
+}
+
+std::shared_ptr<SpriteInforGroup> InlineText::FindSprite(int id, std::string_view tag) const {
+  return _inlineManager ? _inlineManager->FindSprite(id, tag) : nullptr;
+}
+
+std::string InlineText::GetSquadContent(int id, const std::string& tag) const {
+  const auto sprite = FindSprite(id, tag);
+  return sprite ? Format("<quad size={0} width={1} />", sprite->Size, sprite->Width) : "";
+}
+
+void InlineText::AddSpriteTagInfo(int id, const std::string& tag, int index) {
+  const auto sprite = FindSprite(id, tag);
+  if (!sprite) return;
+  SpriteTagInfo& info = *_spriteInfo.emplace_back(Pool<SpriteTagInfo>::Get());
+  info.NewIndex = index;
+  info.Id = id;
+  info.Tag = tag;
+  info.Size = {sprite->Size * sprite->Width, sprite->Size};
+  info.UVs = sprite->ListSpriteInfor.front().Uv;
+  info.isPlaced = false;
+}
+
+void InlineText::AddHrefInfo(int id, const std::string& name, const std::string& hrefValue,
+                             int startIndex, int endIndex) {
+  HrefInfo& info = *_listHrefInfos.emplace_back(Pool<HrefInfo>::Get());
+  info.Id = id;
+  info.NewStartIndex = startIndex;
+  info.NewEndIndex = endIndex;
+  info.Name = name;
+  info.HrefValue = hrefValue;
+  info.Boxes.clear();
+}
+
+void InlineText::UpdateIndex(const OrderedMap<int, int>& map) {
+  for (const auto& info : _spriteInfo) {
+    if (const int* moved = map.Find(info->NewIndex)) info->NewIndex = *moved;
+  }
+}
+
+void InlineText::ReleaseSpriteTageInfo() {
+  for (const auto& info : _spriteInfo) Pool<SpriteTagInfo>::Release(info);
+  _spriteInfo.clear();
+}
+
+void InlineText::ReleaseHrefInfos() {
+  for (const auto& info : _listHrefInfos) Pool<HrefInfo>::Release(info);
+  _listHrefInfos.clear();
+}
+
+void InlineText::OnPopulateMesh(const SharedMesh& toFill) {
+  UIText::OnPopulateMesh(toFill);
+  DealSpriteTagInfo(*toFill);
+  DealHrefInfo(*toFill);
+  UpdateDrawSprite(true);
+  if (textInlinePopulateHandle) textInlinePopulateHandle(this, text_, toFill);
+}
+
+void InlineText::DealSpriteTagInfo(UIMesh& mesh) {
+  for (const auto& info : _spriteInfo) {
+    info->isPlaced = info->NewIndex >= 0 && info->NewIndex <= mesh.GetVertexCount() - 4;
+    if (!info->isPlaced) continue;
+    info->Pos.clear();
+    for (UIVertex& corner : mesh.GetVertices().subspan(info->NewIndex, 4)) {
+      corner.uv = Vector2(0);
+      info->Pos.push_back(Utility::TransformPoint2World(GetTransform(), corner.position) +
+                          Offset_Emoji);
+    }
+  }
+}
+
+void InlineText::DealHrefInfo(UIMesh& mesh) {
+  if (_listHrefInfos.empty()) return;
+  for (const auto& link : _listHrefInfos) {
+    link->Boxes = Druv::UI::FindBoxes(mesh, link->NewStartIndex, link->NewEndIndex);
+  }
+  const std::shared_ptr<TextGenerator> generator = Pool<TextGenerator>::Get();
+  UIQuad underline = Druv::UI::SetUnderscore(*generator, GetSettings());
+  Pool<TextGenerator>::Release(generator);
+  for (UIVertex& corner : underline) corner.color = kBlue;
+  for (const auto& link : _listHrefInfos) {
+    for (const Rect& box : link->Boxes) {
+      Druv::UI::PlaceQuad(underline, {box.x, box.y, box.width, kUnderlineShare * GetFontSize()});
+      mesh.AddQuad(underline);
+    }
+  }
+}
+
+void InlineText::UpdateDrawSprite(bool visible) {
+  if (!_inlineManager) return;
+  for (const int id : std::exchange(_lastRenderIndexs, {})) {
+    _inlineManager->UpdateTextInfo(this, id, std::nullopt, visible);
+  }
+  OrderedMap<int, InlineManager::Sprites> bySheet;
+  for (const auto& info : _spriteInfo) {
+    if (info->isPlaced) bySheet[info->Id].push_back(info);
+  }
+  for (auto& [id, sprites] : bySheet) {
+    _inlineManager->UpdateTextInfo(this, id, std::move(sprites), visible);
+    _lastRenderIndexs.push_back(id);
+  }
+}
+
+void InlineText::OnPointerClick(const PointerData& eventData) {
+  const auto link = std::ranges::find_if(_listHrefInfos, [&](const auto& each) {
+    return Druv::UI::IsClickIn(each->Boxes, *this, Given(eventData));
+  });
+  if (link != _listHrefInfos.end()) Raise(OnHrefClick, (*link)->HrefValue, (*link)->Id);
+}
+
+float InlineText::GetPreferredWidth() {
+  if (getInlinePreferredWidthHandle) return getInlinePreferredWidthHandle(this);
+  const float width = UIText::GetPreferredWidth();
+  return Wraps() ? std::min(width, GetRectangle()->GetSizeDelta().x) : width;
+}
+
+float InlineText::GetPreferredHeight() {
+  if (getInlinePreferredHeightHandle) return getInlinePreferredHeightHandle(this);
+  const float height = UIText::GetPreferredHeight();
+  return Truncates() ? std::min(height, GetRectangle()->GetSizeDelta().y) : height;
+}
+
+bool InlineText::AutoLF() {
+  const Vector2 size = GetRectangle()->GetSizeDelta();
+  return (Wraps() && UIText::GetPreferredWidth() >= size.x) ||
+         (Truncates() && UIText::GetPreferredHeight() >= size.y);
+}
+
+void InlineText::FindManager() {
+  if (!_inlineManager) _inlineManager = GetSceneObject()->GetComponentInParent<InlineManager>();
+}
+
+void InlineText::OnEnable() {
+  UIText::OnEnable();
+  SetRichText(true);
+  SetAlignByGeometry(true);
+  FindManager();
+  UpdateDrawSprite(true);
+}
+
+void InlineText::Start() {
+  FindManager();
+  if (!textInlineSetHandle) text_ = GetOutputText(_text);
+  SetAllDirty();
+}
+
+void InlineText::OnDisable() {
+  UIText::OnDisable();
+  UpdateDrawSprite(false);
+}
+
+// The manager would keep its hidden quads for ever.
+void InlineText::OnDestroy() {
+  ReleaseSpriteTageInfo();
+  ReleaseHrefInfos();
+  UpdateDrawSprite(false);
+}
+
+namespace {
+const auto kHrefInfo = Register<HrefInfo>()
+                           .Field<&HrefInfo::Id>()
+                           .Field<&HrefInfo::StartIndex>()
+                           .Field<&HrefInfo::EndIndex>()
+                           .Field<&HrefInfo::NewStartIndex>()
+                           .Field<&HrefInfo::NewEndIndex>()
+                           .Field<&HrefInfo::Name>()
+                           .Field<&HrefInfo::HrefValue>()
+                           .Field<&HrefInfo::Boxes>();
+const auto kInlineText =
+    Register<InlineText, UIText>()
+        .Field<&InlineText::getInlinePreferredHeightHandle>()
+        .Field<&InlineText::getInlinePreferredWidthHandle>()
+        .Field<&InlineText::textInlineGetHandle>()
+        .Field<&InlineText::textInlineSetHandle>()
+        .Field<&InlineText::textInlinePopulateHandle>()
+        .Field<&InlineText::Offset_Emoji>()
+        .Field<&InlineText::OnHrefClick>()
+        .Stored()
+        .Property<&InlineText::GetText, &InlineText::SetText>("text")
+        .Stored()
+        .Property<&InlineText::GetSourceText>("rawText")
+        .Method<&InlineText::SetRawText>()
+        .Method<&InlineText::GetOutputText>()
+        .Method<&InlineText::ReplaceRichText>()
+        .Method<&InlineText::GetSquadContent>()
+        .Method<&InlineText::AddSpriteTagInfo>()
+        .Method<&InlineText::AddHrefInfo>()
+        .Method<&InlineText::UpdateIndex>()
+        .Method<&InlineText::ReleaseSpriteTageInfo>()
+        .Method<&InlineText::ReleaseHrefInfos>()
+        .MethodNamed<&InlineText::GetOutputText>("GetOutputTextExtern")
+        .MethodNamed<&InlineText::ReleaseSpriteTageInfo>("ReleaseSpriteTageInfoExtern")
+        .MethodNamed<&InlineText::ReleaseHrefInfos>("ReleaseHrefInfosExtern")
+        .Method<&InlineText::UpdateDrawSprite>()
+        .Method<&InlineText::AutoLF>()
+        .Method<&InlineText::OnPopulateMesh>()
+        .Method<&InlineText::OnPointerClick>();
+}  // namespace
+
+}  // namespace EmojiText::Lurnip

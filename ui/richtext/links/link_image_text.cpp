@@ -1,0 +1,61 @@
+#include "ui/richtext/links/link_image_text.h"
+
+#include "engine/object/register.h"
+#include "ui/richtext/visible_text.h"
+
+namespace Druv::UI {
+
+using namespace scenix;
+
+LinkedText::Hooks LinkImageText::GetHooks() const {
+  return {textLinkImageGetHandle, textLinkImageSetHandle, textLinkImagePopulate};
+}
+
+std::string LinkImageText::GetLinkColor() const {
+  return "blue";
+}
+
+void LinkImageText::UpdateQuadImage() {
+  m_OutputText = GetOutputText(text_);
+  m_ImagesVertexIndex->clear();
+  for (const Quad& quad : ListQuads()) AddImage(quad.size, quad.lastVertex);
+  HideImage();
+}
+
+void LinkImageText::AddImage(float size, int index) {
+  m_ImagesVertexIndex->push_back(index);
+  const size_t count = m_ImagesVertexIndex->size();
+  std::erase_if(m_ImagesPool, [](const Ref<UIImage>& image) { return !image; });
+  if (m_ImagesPool.empty()) m_ImagesPool = GetSceneObject()->GetComponentsInChildren<UIImage>();
+  while (m_ImagesPool.size() < count) Adopt(*m_ImagesPool.emplace_back(UIImage::CreateDefault()));
+  UIImage& image = *m_ImagesPool[count - 1];
+  image.GetRectangle()->SetSizeDelta(Vector2(size));
+  image.SetEnabled(true);
+}
+
+void LinkImageText::HideImage() {
+  for (size_t i = m_ImagesVertexIndex->size(); i < m_ImagesPool.size(); ++i) {
+    if (m_ImagesPool[i]) m_ImagesPool[i]->SetEnabled(false);
+  }
+}
+
+void LinkImageText::ClearImage() {
+  HideImage();
+}
+
+void LinkImageText::FinishMesh(const SharedMesh& mesh) {
+  for (HrefInfo& link : m_HrefInfos) link.boxes = FindBoxes(*mesh, link.startIndex, link.endIndex);
+}
+
+namespace {
+const auto kLinkImageText = Register<LinkImageText, LinkedText>()
+                                .Field<&LinkImageText::textLinkImageGetHandle>()
+                                .Field<&LinkImageText::textLinkImageSetHandle>()
+                                .Field<&LinkImageText::textLinkImagePopulate>()
+                                .Method<&LinkImageText::UpdateQuadImage>()
+                                .Method<&LinkImageText::AddImage>()
+                                .Method<&LinkImageText::HideImage>()
+                                .Method<&LinkImageText::ClearImage>();
+}  // namespace
+
+}  // namespace Druv::UI

@@ -1,0 +1,141 @@
+#include "ui/richtext/links/link_image_text_ex.h"
+
+#include <algorithm>
+
+#include "engine/object/given.h"
+#include "engine/object/register.h"
+#include "ui/richtext/visible_text.h"
+#include "ui/sprites/sprite_switcher.h"
+
+namespace Druv::UI {
+
+using namespace scenix;
+
+namespace {
+
+constexpr float kUnderlineShare = 0.2f;  // of the font size
+constexpr float kThickestUnderline = 3;
+constexpr Color kBlue{0, 0, 1, 1};
+
+// A centred or right-aligned line may begin right of where the one before did.
+bool BeginsNewLine(const Rect& box, const Vector2& point) {
+  if (box.width <= 0) return false;
+  return point.x <= box.x || (point.y < box.y - box.height / 2 && point.x < box.Center().x);
+}
+
+// By the upper left and lower right corner of each character.
+std::vector<Rect> FindLineBoxes(const UIMesh& mesh, int first, int last) {
+  std::vector<Rect> boxes;
+  if (first < 0) return boxes;
+  for (int i = first; i < mesh.GetVertexCount() && (i < last || i == first); i += 2) {
+    const Vector2 point = mesh.GetVertex(i).position;
+    if (boxes.empty() || BeginsNewLine(boxes.back(), point))
+      boxes.push_back(Rect::Between(point, point));
+    else
+      boxes.back() = Including(boxes.back(), point);
+  }
+  return boxes;
+}
+
+}  // namespace
+
+LinkedText::Hooks LinkImageTextEx::GetHooks() const {
+  return {textLinkImageGetHandle, textLinkImageSetHandle, textLinkImagePopulate};
+}
+
+std::string LinkImageTextEx::GetLinkColor() const {
+  return colorHex;
+}
+
+void LinkImageTextEx::UpdateQuadImage() {
+  if (!GetSceneObject()->GetComponent<SpritePools>()) return;
+  m_OutputText = GetOutputText(text_);
+  ClearImage();
+  for (const Quad& quad : ListQuads()) {
+    if (CheckSpriteNameExist(quad.name)) {
+      AddImage(quad.size, quad.lastVertex, quad.name);
+    } else {
+      m_ImagesVertexIndex->push_back(quad.lastVertex);
+      m_ImagesPool.emplace_back();  // so that later images stay with their quads
+    }
+  }
+}
+
+bool LinkImageTextEx::CheckSpriteNameExist(const std::string& spriteName) const {
+  return bool(GetSceneObject()->GetComponent<SpritePools>()->GetByName(spriteName));
+}
+
+void LinkImageTextEx::AddImage(float size, int index, const std::string& spriteName) {
+  const SpriteRef sprite = GetSceneObject()->GetComponent<SpritePools>()->GetByName(spriteName);
+  UIImage& image = *GetOrCreateImage()->GetComponent<UIImage>();
+  m_ImagesVertexIndex->push_back(index);
+  m_ImagesPool.emplace_back(&image);
+  Adopt(image);
+  image.SetSprite(sprite);
+  image.GetRectangle()->SetSizeDelta(Vector2(size));
+  image.SetEnabled(true);
+}
+
+void LinkImageTextEx::HideImage() {
+  for (const Ref<UIImage>& image : std::exchange(m_ImagesPool, {})) {
+    if (image) m_DirtyImagePool.push_back(image->GetSceneObject());
+  }
+}
+
+void LinkImageTextEx::ClearImage() {
+  HideImage();
+  m_ImagesVertexIndex->clear();
+}
+
+Ref<SceneObject> LinkImageTextEx::GetOrCreateImage() {
+  while (!m_DirtyImagePool.empty()) {
+    const Ref<SceneObject> object = m_DirtyImagePool.back();
+    m_DirtyImagePool.pop_back();
+    if (object) return object;
+  }
+  return UIImage::CreateDefault()->GetSceneObject();
+}
+
+void LinkImageTextEx::DestroyDirtyImage() {
+  for (const Ref<SceneObject>& object : std::exchange(m_DirtyImagePool, {})) Destroy(object);
+}
+
+void LinkImageTextEx::FinishMesh(const SharedMesh& mesh) {
+  if (!textLinkImageSetHandle) DestroyDirtyImage();
+  underLineMesh = SetUnderscore(underlineTextGener, GetSettings());
+  for (HrefInfo& link : m_HrefInfos)
+    link.boxes = FindLineBoxes(*mesh, link.startIndex, link.endIndex);
+  for (const HrefInfo& link : m_HrefInfos) {
+    for (const Rect& box : link.boxes) UpdateUnderlineQuad(box, mesh);
+  }
+}
+
+void LinkImageTextEx::UpdateUnderlineQuad(const Rect& box, const SharedMesh& mesh) {
+  const float thickness = std::min(kUnderlineShare * GetFontSize(), kThickestUnderline);
+  // All of it shows the middle of the glyph, so it is solid.
+  UIQuad band;
+  band.fill({.color = ToPixel(ParseColor(colorHex).value_or(kBlue)),
+             .uv = (underLineMesh[0].uv + underLineMesh[2].uv) / 2.0f});
+  PlaceQuad(band, {box.x, box.y - thickness / 2, box.width, thickness});
+  Given(mesh).AddQuad(band);
+}
+
+namespace {
+const auto kLinkImageTextEx =
+    Register<LinkImageTextEx, LinkedText>()
+        .Field<&LinkImageTextEx::textLinkImageGetHandle>()
+        .Field<&LinkImageTextEx::textLinkImageSetHandle>()
+        .Field<&LinkImageTextEx::textLinkImagePopulate>()
+        .Field<&LinkImageTextEx::colorHex>()
+        .Method<&LinkImageTextEx::UpdateQuadImage>()
+        .Method<&LinkImageTextEx::CheckSpriteNameExist>()
+        .Method<&LinkImageTextEx::AddImage>()
+        .Method<&LinkImageTextEx::HideImage>()
+        .Method<&LinkImageTextEx::ClearImage>()
+        .Method<&LinkImageTextEx::GetOrCreateImage>()
+        .Method<&LinkImageTextEx::DestroyDirtyImage>()
+        .Method<&LinkImageTextEx::UpdateUnderlineQuad>()
+        .MethodNamed<&LinkImageTextEx::DestroyDirtyImage>("DestroyDirtyImageExtern");
+}  // namespace
+
+}  // namespace Druv::UI

@@ -1,0 +1,34 @@
+#pragma once
+
+#include <string>
+#include <string_view>
+#include <vector>
+
+#include "engine/ui/events/pointer_event.h"
+#include "engine/ui/graphics/graphic.h"
+#include "engine/ui/text/text_generator.h"
+
+// What texts with links share. They find a part of their text in the mesh by counting: four
+// vertices for each visible character (see TextGenerator).
+namespace Druv::UI {
+
+inline constexpr int kVerticesPerCharacter = 4;
+
+// Without colour, bold and italic tags, blanks and line ends. Other tags count as text.
+std::string VisibleText(std::string_view text);
+int CountVertices(std::string_view text);
+
+// The boxes around the vertices from `first` to before `last`, one for each line.
+std::vector<scenix::Rect> FindBoxes(const scenix::UIMesh& mesh, int first, int last);
+scenix::Rect Including(const scenix::Rect& box, const scenix::Vector2& point);
+
+// Whether the pointer of a click on `text` is inside one of its boxes.
+bool IsClickIn(const std::vector<scenix::Rect>& boxes, const scenix::UIGraphic& text,
+               const scenix::PointerEvent& click);
+
+// The glyph of "_", which underlines are made of.
+scenix::UIQuad SetUnderscore(scenix::TextGenerator& generator, scenix::TextSettings settings);
+// Corners in the order of a glyph's, from the upper left one.
+void PlaceQuad(scenix::UIQuad& quad, const scenix::Rect& area);
+
+}  // namespace Druv::UI
