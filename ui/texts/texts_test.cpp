@@ -1,4 +1,5 @@
 #include "engine/ui/test_screen.h"
+#include "ui/texts/fitted_texts.h"
 #include "ui/texts/moving_texts.h"
 #include "ui/texts/subtitle_player.h"
 #include "ui/texts/text_settings.h"
@@ -80,6 +81,16 @@ TEST_F(TextsTest, DotsReplaceWhatReachesOut) {
   Step();
   ASSERT_EQ(text->GetMesh().GetVertexCount(), 4 * 6 + 3 * 4);
   EXPECT_EQ(text->GetMesh().GetVertex(4 * 6).position, Vector3(12.5f, 10, 0));
+}
+
+TEST_F(TextsTest, FitTextTakesTheLargestSizeThatHoldsAllAndCanBeSlanted) {
+  const auto text = AddText<Common_Util::UIFitText>({60, 30}, "<b>aaa</b> bbbb cc");
+  text->SetBestFit(true);
+  text->GetSceneObject()->AddComponent<global::TextPointMove>()->spacing = 2;
+  Step();
+  EXPECT_EQ(text->GetVisibleLines(), 2);
+  EXPECT_EQ(text->GetMesh().GetVertex(0).position - text->GetMesh().GetVertex(3).position,
+            Vector3(2, 15, 0));
 }
 
 TEST_F(TextsTest, UnbreakableBlanksFillTheLine) {

@@ -1,0 +1,121 @@
+#include "ui/layout/background_repeater_3d.h"
+
+#include "engine/draw/camera.h"
+#include "engine/draw/sprite_renderer.h"
+#include "engine/math/scalar.h"
+#include "engine/object/register.h"
+#include "engine/ui/screen_size.h"
+
+namespace global {
+
+using namespace scenix;
+
+namespace {
+constexpr float kViewDepth = 20;
+}  // namespace
+
+float BackgroundRepeater3D::GetBackgroundWidth() const {
+  return backgroundPrefab->GetComponent<SpriteRenderer>()->GetBounds().Size().x;
+}
+
+float BackgroundRepeater3D::GetBackgroundHeight() const {
+  return backgroundPrefab->GetComponent<SpriteRenderer>()->GetBounds().Size().y;
+}
+
+void BackgroundRepeater3D::Start() {
+  tileSize_ = {GetBackgroundWidth(), GetBackgroundHeight()};
+  for (int row = 0; row < numberOfRows && numberOfColumns > 0; ++row) {
+    auto& tiles = backgrounds.emplace_back();
+    for (int column = 0; column < numberOfColumns; ++column) {
+      const Vector2 cell(column - (numberOfColumns - 1) / 2, row - (numberOfRows - 1) / 2);
+      const auto tile =
+          SceneObject::Instantiate(backgroundPrefab, backgroundPrefab->GetTransform()->GetParent());
+      tiles.emplace_back(tile->GetTransform())->SetPosition({cell * tileSize_, 0});
+    }
+  }
+  if (!CameraOperationSmooth) return;
+  mainCamera = CameraOperationSmooth->GetSceneObject()->GetComponent<Camera>();
+  startWorldPos = GetViewCenter();
+  CameraOperationSmooth->positionChanged.Add(
+      Bind<&BackgroundRepeater3D::UpdateBg>(Ref<BackgroundRepeater3D>(this)));
+}
+
+void BackgroundRepeater3D::OnDestroy() {
+  if (!CameraOperationSmooth) return;
+  CameraOperationSmooth->positionChanged.Remove(
+      Bind<&BackgroundRepeater3D::UpdateBg>(Ref<BackgroundRepeater3D>(this)));
+}
+
+Vector3 BackgroundRepeater3D::GetViewCenter() const {
+  return mainCamera->ScreenToWorld({glm::floor(GetScreenSize() / 2.0f), kViewDepth});
+}
+
+void BackgroundRepeater3D::UpdateBg(Vector3) {
+  if (!(tileSize_.x > 0 && tileSize_.y > 0) || numberOfRows < 1 || numberOfColumns < 1) return;
+  const Vector3 center = GetViewCenter();
+  const Vector2 way = Vector2(center - std::exchange(startWorldPos, center)) + remindPos;
+  const Vector2 whole = glm::floor(glm::abs(way) / tileSize_);
+  remindPos = way - glm::sign(way) * whole * tileSize_;
+
+  const int across = TruncateToInt(whole.x), up = TruncateToInt(whole.y);
+  if (across >= numberOfRows) RepositionBackgroundsHorizontallyAll(way.x, across / numberOfRows);
+  for (int i = across % numberOfRows; i > 0; --i) RepositionBackgroundsHorizontally(way.x);
+  if (up >= numberOfColumns) RepositionBackgroundsVerticallyAll(way.y, up / numberOfColumns);
+  for (int i = up % numberOfColumns; i > 0; --i) RepositionBackgroundsVertically(way.y);
+}
+
+void BackgroundRepeater3D::RepositionBackgroundsHorizontally(float cameraMoveDistanceX) {
+  if (cameraMoveDistanceX == 0) return;
+  const bool isRight = cameraMoveDistanceX > 0;
+  for (auto& row : backgrounds) {
+    const Vector3 edge = (isRight ? row.back() : row.front())->GetPosition();
+    (isRight ? row.front() : row.back())
+        ->SetPosition(edge + Vector3(isRight ? tileSize_.x : -tileSize_.x, 0, 0));
+    std::ranges::rotate(row, isRight ? row.begin() + 1 : row.end() - 1);
+  }
+}
+
+void BackgroundRepeater3D::RepositionBackgroundsVertically(float cameraMoveDistanceY) {
+  if (cameraMoveDistanceY == 0 || backgrounds.empty()) return;
+  const bool isUp = cameraMoveDistanceY > 0;
+  const auto& edge = isUp ? backgrounds.back() : backgrounds.front();
+  const auto& moved = isUp ? backgrounds.front() : backgrounds.back();
+  for (size_t column = 0; column < moved.size(); ++column) {
+    moved[column]->SetPosition(edge[column]->GetPosition() +
+                               Vector3(0, isUp ? tileSize_.y : -tileSize_.y, 0));
+  }
+  std::ranges::rotate(backgrounds, isUp ? backgrounds.begin() + 1 : backgrounds.end() - 1);
+}
+
+void BackgroundRepeater3D::RepositionBackgroundsHorizontallyAll(float cameraMoveDistanceX,
+                                                                int mul) {
+  Jump({glm::sign(cameraMoveDistanceX) * tileSize_.x * mul * numberOfRows, 0, 0});
+}
+
+void BackgroundRepeater3D::RepositionBackgroundsVerticallyAll(float cameraMoveDistanceY, int mul) {
+  Jump({0, glm::sign(cameraMoveDistanceY) * tileSize_.y * mul * numberOfColumns, 0});
+}
+
+void BackgroundRepeater3D::Jump(const Vector3& way) {
+  for (const auto& row : backgrounds) {
+    for (const Ref<Transform>& tile : row) tile->SetPosition(tile->GetPosition() + way);
+  }
+}
+
+namespace {
+const auto kBackgroundRepeater3D =
+    Register<BackgroundRepeater3D, Component>()
+        .Field<&BackgroundRepeater3D::backgroundPrefab>()
+        .Field<&BackgroundRepeater3D::numberOfRows>()
+        .Field<&BackgroundRepeater3D::numberOfColumns>()
+        .Field<&BackgroundRepeater3D::CameraOperationSmooth>()
+        .Method<&BackgroundRepeater3D::GetBackgroundWidth>()
+        .Method<&BackgroundRepeater3D::GetBackgroundHeight>()
+        .Method<&BackgroundRepeater3D::UpdateBg>()
+        .Method<&BackgroundRepeater3D::RepositionBackgroundsHorizontally>()
+        .Method<&BackgroundRepeater3D::RepositionBackgroundsVertically>()
+        .Method<&BackgroundRepeater3D::RepositionBackgroundsHorizontallyAll>()
+        .Method<&BackgroundRepeater3D::RepositionBackgroundsVerticallyAll>();
+}  // namespace
+
+}  // namespace global
