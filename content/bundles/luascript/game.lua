@@ -6,6 +6,7 @@ local MessageManager = CS.Druv.Base.MessageManager
 local letter = require "letter"
 local march = require "march"
 local player = require "player"
+local roster = require "roster"
 local season = require "season"
 local tables = require "tables"
 
@@ -35,6 +36,7 @@ function game.Start()
   end)
   season.Mend()
   letter.Read()
+  roster.Open()
   tables.Load(SetOut)
   player.Play()
 end

@@ -1,0 +1,36 @@
+-- A window that lists a thousand recruits with six rows. It scrolls to the end and taps a row.
+local AssetLoader = CS.Druv.Base.AssetLoader
+local EventTriggerListener = CS.Druv.UI.EventTriggerListener
+local Input = CS.scenix.Input
+local UIUtil = CS.Common_Util.UIUtil
+
+local roster = {}
+
+local function Render(row, n, recruit)
+  UIUtil.SetText(row, recruit.name)
+  local listener = EventTriggerListener.Get(row.sceneObject)
+  listener:OnClear()
+  listener.onClick:Add(function() print(recruit.name .. " is chosen") end)
+
+  if n == 1000 then
+    Input.PressTouch(0, row.transform.position)
+    Input.ReleaseTouch(0)
+  end
+end
+
+function roster.Open()
+  AssetLoader.LoadAssetAsync("ui/roster", "", function(template)
+    local window = UIUtil.AddChild(nil, template)
+    local list = UIUtil.GetComponent(window, CS.UI.PanelkitExtend.ScrollRectTable, "Window/List")
+    local recruits = {}
+    for n = 1, 1000 do recruits[n] = {name = "recruit " .. n} end
+    list.onItemRender = Render
+    list.data = recruits
+    list.onItemRenderComplete = function()
+      list.onItemRenderComplete = nil
+      list:ScrollTo(996)
+    end
+  end)
+end
+
+return roster
