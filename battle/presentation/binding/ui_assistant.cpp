@@ -5,6 +5,7 @@
 
 #include "battle/playback/actors/battle_actor_node.h"
 #include "battle/playback/actors/card.h"
+#include "battle/presentation/register_global.h"
 #include "battle/presentation/tracks/animator_tracks.h"
 #include "battle/presentation/tracks/card_skill_track.h"
 #include "battle/presentation/tracks/jumpout_track.h"
@@ -14,7 +15,6 @@
 #include "engine/animation/animator.h"
 #include "engine/audio/audio_source.h"
 #include "engine/base/guard.h"
-#include "engine/object/register.h"
 #include "engine/timeline/tracks.h"
 
 namespace Druv::Battle {
@@ -112,7 +112,7 @@ scenix::Routine UIAssistant::PlayWork() {
   scenix::RaiseGuarded(onEvent, "PlayEnd");
 }
 
-static const auto kAssistant = scenix::Register<UIAssistant, scenix::Component>()
+static const auto kAssistant = RegisterGlobal<UIAssistant, scenix::Component>()
                                    .Field<&UIAssistant::director>()
                                    .Field<&UIAssistant::node>()
                                    .Field<&UIAssistant::audioSource>()

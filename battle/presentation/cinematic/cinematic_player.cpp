@@ -148,7 +148,8 @@ namespace {
 using Player = CinematicPlayer;
 using Loaded = const Player::ResLoadedCallback&;
 using enum Player::PlayState;
-const bool kStates = scenix::RegisterEnum<Player::PlayState, loading, playing, exiting, unloaded>();
+const bool kStates = scenix::RegisterEnum<Player::PlayState, loading, playing, exiting, unloaded>(
+    "Druv.Battle.BattleOutsideSkillManager.PlayState");
 const auto kPlayer =
     scenix::Register<Player, BattleComponent>()
         .Field<&Player::image>()

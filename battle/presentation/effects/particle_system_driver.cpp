@@ -9,10 +9,11 @@
 #include "battle/presentation/effects/particle_utility.h"
 #include "battle/presentation/effects/skill_effect_config.h"
 #include "battle/presentation/effects/transform_snapshot.h"
+#include "battle/presentation/register_global.h"
 #include "engine/base/log.h"
 #include "engine/frame/time.h"
-#include "engine/object/register.h"
 #include "engine/timeline/director.h"
+#include "platform/utility/utility.h"
 #include "pools/game_object_pool.h"
 
 namespace Druv::Battle {
@@ -110,10 +111,7 @@ void ParticleSystemDriver::Attach(Ref<scenix::Transform> transform, const Vector
   place.SetLocalPosition(offset);
   place.SetLocalScale(Vector3(1));
   Stop();
-  for (const auto& part :
-       instance->GetComponentsInChildren<scenix::Transform>(scenix::Include::Inactive)) {
-    part->GetSceneObject()->SetLayer(transform->GetSceneObject()->GetLayer());
-  }
+  Script::Utility::SetLayer(instance, transform->GetSceneObject()->GetLayer());
 }
 
 void ParticleSystemDriver::Attach(Node node) {
@@ -165,7 +163,7 @@ namespace {
 using Driver = ParticleSystemDriver;
 using scenix::Overload;
 const auto kDriver =
-    scenix::Register<Driver>()
+    RegisterGlobal<Driver>()
         .Constructor<Ref<scenix::SceneObject>>()
         .Field<&Driver::playable>()
         .Field<&Driver::particleSystem>()

@@ -3,9 +3,9 @@
 #include <algorithm>
 #include <utility>
 
+#include "battle/presentation/register_global.h"
 #include "engine/draw/material.h"
 #include "engine/draw/renderer.h"
-#include "engine/object/register.h"
 
 namespace Druv::Battle {
 
@@ -94,7 +94,7 @@ void ParticleSystemStencilDriver::ClearStencilData() {
 
 namespace {
 using Driver = ParticleSystemStencilDriver;
-const auto kParameter = scenix::Register<StencilParameter>()
+const auto kParameter = RegisterGlobal<StencilParameter>()
                             .Field<&StencilParameter::StencilID_Name>()
                             .Field<&StencilParameter::CompareFunction_Name>()
                             .Field<&StencilParameter::StencilOp_Name>()
@@ -106,14 +106,14 @@ const auto kParameter = scenix::Register<StencilParameter>()
                             .Field<&StencilParameter::compareFunction>()
                             .Field<&StencilParameter::stencilOp>()
                             .Method<&StencilParameter::SetMaterialStencil>();
-const auto kRenderer = scenix::Register<StencilRenderer>()
+const auto kRenderer = RegisterGlobal<StencilRenderer>()
                            .Field<&StencilRenderer::renderer>()
                            .Field<&StencilRenderer::stencilParameters>()
                            .Method<&StencilRenderer::SetStencil>()
                            .Method<&StencilRenderer::SetMaterialStencil>()
                            .Method<&StencilRenderer::ResetStencil>()
                            .Method<&StencilRenderer::Clear>();
-const auto kDriver = scenix::Register<Driver, ParticleSystemDriver>()
+const auto kDriver = RegisterGlobal<Driver, ParticleSystemDriver>()
                          .Constructor<Ref<scenix::SceneObject>>()
                          .Field<&Driver::particleSystemDriver>()
                          .Method<&Driver::Destroy>()

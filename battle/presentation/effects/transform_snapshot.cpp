@@ -1,6 +1,6 @@
 #include "battle/presentation/effects/transform_snapshot.h"
 
-#include "engine/object/register.h"
+#include "battle/presentation/register_global.h"
 
 namespace Druv::Battle {
 
@@ -14,7 +14,7 @@ void TransformSnapshot::Restore(scenix::Transform& transform) const {
   transform.SetLocalScale(scale);
 }
 
-static const auto kSnapshot = scenix::Register<TransformSnapshot>()
+static const auto kSnapshot = RegisterGlobal<TransformSnapshot>()
                                   .Field<&TransformSnapshot::pos>()
                                   .Field<&TransformSnapshot::rotate>()
                                   .Field<&TransformSnapshot::scale>();

@@ -1,7 +1,7 @@
 #include "battle/presentation/tracks/battle_track.h"
 
 #include "battle/playback/actors/battle_actor_node.h"
-#include "engine/object/register.h"
+#include "battle/presentation/register_global.h"
 
 namespace Druv::Battle {
 
@@ -40,11 +40,12 @@ Ref<BattleActorNode> BattleTrack::GetBoundNode(const scenix::Director& director)
 
 namespace {
 using enum TrackBindingStamp;
-const bool kStamps = scenix::RegisterEnum<TrackBindingStamp, Binding_Default, Binding_Src,
-                                          Binding_Dest, Binding_SrcArea, Binding_DestArea>();
-const auto kMixer = scenix::Register<DefaultMixerBehaviour, scenix::PlayableBehaviour>();
+const bool kStamps =
+    scenix::RegisterEnum<TrackBindingStamp, Binding_Default, Binding_Src, Binding_Dest,
+                         Binding_SrcArea, Binding_DestArea>("TrackBindingStamp");
+const auto kMixer = RegisterGlobal<DefaultMixerBehaviour, scenix::PlayableBehaviour>();
 const auto kTrack =
-    scenix::Register<BattleTrack, scenix::Track>().Method<&BattleTrack::CreateMixer>();
+    RegisterGlobal<BattleTrack, scenix::Track>().Method<&BattleTrack::CreateMixer>();
 }  // namespace
 
 }  // namespace Druv::Battle

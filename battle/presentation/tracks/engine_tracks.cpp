@@ -1,7 +1,7 @@
 #include "battle/presentation/tracks/engine_tracks.h"
 
+#include "battle/presentation/register_global.h"
 #include "battle/presentation/tracks/battle_track.h"
-#include "engine/object/register.h"
 
 namespace Druv::Battle {
 
@@ -11,10 +11,10 @@ scenix::Playable ControlTrackTest::CreateMixer(scenix::Ref<scenix::Director>, in
 
 namespace {
 const auto kAudio =
-    scenix::Register<AudioExTrack, scenix::AudioTrack>().Field<&AudioExTrack::segment>();
-const auto kControl = scenix::Register<ControlTrackTest, scenix::ControlTrack>()
+    RegisterGlobal<AudioExTrack, scenix::AudioTrack>().Field<&AudioExTrack::segment>();
+const auto kControl = RegisterGlobal<ControlTrackTest, scenix::ControlTrack>()
                           .Method<&ControlTrackTest::CreateMixer>();
-const auto kControlClip = scenix::Register<ControlTrackPlayableTest, scenix::ControlClipAsset>();
+const auto kControlClip = RegisterGlobal<ControlTrackPlayableTest, scenix::ControlClipAsset>();
 }  // namespace
 
 }  // namespace Druv::Battle

@@ -56,7 +56,7 @@ const auto kClip = RegisterClip<EventClip>().Field<&EventClip::bindEvent>();
 const auto kTrack =
     RegisterTrack<EventTrack>().Field<&EventTrack::segment>().Field<&EventTrack::bindEpisode>();
 const auto kAsset =
-    scenix::Register<EventAsset, scenix::DataAsset>().Field<&EventAsset::config>().Stored();
+    RegisterGlobal<EventAsset, scenix::DataAsset>().Field<&EventAsset::config>().Stored();
 }  // namespace
 
 }  // namespace Druv::Battle

@@ -149,7 +149,7 @@ void JumpoutBehaviour::ReleaseCardWithCache(Ref<Card> card) const {
 
 namespace {
 using Jump = JumpoutBehaviour;
-const auto kParam = scenix::Register<Jump::Param>()
+const auto kParam = RegisterGlobal<Jump::Param>()
                         .Field<&Jump::Param::alphaCurve>()
                         .Field<&Jump::Param::alphaLayer>()
                         .Field<&Jump::Param::scaleCurve>()

@@ -156,7 +156,8 @@ const auto kLight = RegisterBehaviour<SpriteSelfLightBehaviour>()
 const auto kLightClip = RegisterClip<SpriteSelfLightClip>().Field<&SpriteSelfLightClip::node>();
 
 const bool kShrinkTypes =
-    scenix::RegisterEnum<ShrinkType, ShrinkType::custom, ShrinkType::attack, ShrinkType::suffer>();
+    scenix::RegisterEnum<ShrinkType, ShrinkType::custom, ShrinkType::attack, ShrinkType::suffer>(
+        "ShrinkType");
 const auto kShrink = RegisterBehaviour<ShrinkBehaviour>()
                          .Field<&ShrinkBehaviour::shrink>()
                          .Field<&ShrinkBehaviour::animation>()

@@ -87,7 +87,8 @@ void ParticleAttackTrack::FillClips(const scenix::Director& director) {
 namespace {
 using Attack = ParticleAttackBehaviour;
 const bool kHitTypes =
-    scenix::RegisterEnum<SkillHitType, SkillHitType::Normal, SkillHitType::LightChainSkill>();
+    scenix::RegisterEnum<SkillHitType, SkillHitType::Normal, SkillHitType::LightChainSkill>(
+        "SkillHitType");
 const auto kBehaviour = RegisterBehaviour<Attack, EffectBehaviour>()
                             .Field<&Attack::particleSystemAbName>()
                             .Field<&Attack::outsideSkillPrefab>()

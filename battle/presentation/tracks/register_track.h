@@ -2,8 +2,8 @@
 
 #include <type_traits>
 
+#include "battle/presentation/register_global.h"
 #include "battle/presentation/tracks/battle_track.h"
-#include "engine/object/register.h"
 
 // The beginnings of the three registrations of a kind of track.
 namespace Druv::Battle {
@@ -11,7 +11,7 @@ namespace Druv::Battle {
 // With the moments that the class has work for, so that scripts can replace them.
 template <class T, class Base = scenix::PlayableBehaviour>
 auto RegisterBehaviour() {
-  auto type = scenix::Register<T, Base>();
+  auto type = RegisterGlobal<T, Base>();
   const auto add = [&]<auto Own, auto Inherited>() {
     if constexpr (!std::is_same_v<decltype(Own), decltype(Inherited)>) {
       std::move(type).template Method<Own>();
@@ -28,14 +28,12 @@ auto RegisterBehaviour() {
 
 template <class T>
 auto RegisterClip() {
-  return scenix::Register<T, scenix::ClipAsset>()
-      .template Field<&T::template_>("template")
-      .Stored();
+  return RegisterGlobal<T, scenix::ClipAsset>().template Field<&T::template_>("template").Stored();
 }
 
 template <class T>
 auto RegisterTrack() {
-  return scenix::Register<T, BattleTrack>();
+  return RegisterGlobal<T, BattleTrack>();
 }
 
 }  // namespace Druv::Battle

@@ -2,7 +2,7 @@
 
 #include <filesystem>
 
-#include "engine/object/register.h"
+#include "battle/presentation/register_global.h"
 
 namespace Druv::Battle {
 
@@ -12,15 +12,15 @@ void ConfigUti::CheckDir(const std::string& path) {
 }
 
 namespace {
-const auto kShake = scenix::Register<ShakeScreenCfg>()
+const auto kShake = RegisterGlobal<ShakeScreenCfg>()
                         .Field<&ShakeScreenCfg::amplitudeGain>()
                         .Field<&ShakeScreenCfg::frequencyGain>()
                         .Field<&ShakeScreenCfg::duration>()
                         .Field<&ShakeScreenCfg::expandParams>()
                         .Field<&ShakeScreenCfg::signalSource>();
-const auto kShakeAsset = scenix::Register<ShakeScreenCfgAsset, scenix::DataAsset>()
+const auto kShakeAsset = RegisterGlobal<ShakeScreenCfgAsset, scenix::DataAsset>()
                              .Field<&ShakeScreenCfgAsset::shakeScreenCfg>();
-const auto kUtility = scenix::Register<ConfigUti>().Method<&ConfigUti::CheckDir>();
+const auto kUtility = RegisterGlobal<ConfigUti>().Method<&ConfigUti::CheckDir>();
 }  // namespace
 
 }  // namespace Druv::Battle
