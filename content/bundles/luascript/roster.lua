@@ -13,7 +13,8 @@ local function Render(row, n, recruit)
   listener.onClick:Add(function() print(recruit.name .. " is chosen") end)
 
   if n == 1000 then
-    Input.PressTouch(0, row.transform.position)
+    local middle = row.transform.position
+    Input.PressTouch(0, {middle.x, middle.y})
     Input.ReleaseTouch(0)
   end
 end
