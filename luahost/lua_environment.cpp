@@ -7,6 +7,7 @@
 #include <string>
 #include <utility>
 
+#include "core/util/lua_pack_util.h"
 #include "engine/asset/asset.h"
 #include "engine/base/error.h"
 #include "engine/base/file.h"
@@ -15,7 +16,6 @@
 #include "engine/device/device.h"
 #include "engine/object/register.h"
 #include "engine/scene/scene_object.h"
-#include "luahost/lua_pack_util.h"
 #include "luahost/pack_store.h"
 
 namespace Druv::Script {
@@ -97,8 +97,9 @@ void LuaEnvironment::OnDestroy() {
 }
 
 namespace {
-const auto kLuaEnvironment =
-    scenix::Register<LuaEnvironment, scenix::Component>().Method<&LuaEnvironment::GetInstance>();
+const auto kLuaEnvironment = scenix::Register<LuaEnvironment, scenix::Component>()
+                                 .Field<&LuaEnvironment::EnableGlobalLuaExceptionReport>()
+                                 .Method<&LuaEnvironment::GetInstance>();
 }
 
 }  // namespace Druv::Script

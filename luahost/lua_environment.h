@@ -9,6 +9,9 @@ namespace Druv::Script {
 // every restart. Main thread.
 class LuaEnvironment : public scenix::Component {
  public:
+  // What the update file asks of the scripts: to report the errors that nobody catches.
+  static inline bool EnableGlobalLuaExceptionReport = false;
+
   // Never null. Throws Error when the component ended before the first use.
   static scenix::LuaEnv* LuaEnv();
   // Null before the first use.

@@ -4,12 +4,12 @@
 #include <utility>
 #include <vector>
 
+#include "core/util/lua_pack_util.h"
 #include "engine/base/error.h"
 #include "engine/base/log.h"
 #include "engine/base/text.h"
 #include "engine/device/device.h"
 #include "engine/object/register.h"
-#include "luahost/lua_pack_util.h"
 #include "luahost/pack_store.h"
 
 namespace LuaVFS {

@@ -11,8 +11,8 @@
 #include <utility>
 #include <vector>
 
+#include "core/util/lua_pack_util.h"
 #include "engine/base/bytes.h"
-#include "luahost/lua_pack_util.h"
 
 namespace LuaVFS {
 

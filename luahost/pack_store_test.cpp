@@ -7,10 +7,10 @@
 
 #include <gmock/gmock.h>
 
+#include "core/util/lua_pack_util.h"
 #include "engine/base/error.h"
 #include "engine/base/file.h"
 #include "engine/base/test_folder.h"
-#include "luahost/lua_pack_util.h"
 #include "luahost/lua_vfs.h"
 
 namespace LuaVFS {

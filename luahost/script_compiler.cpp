@@ -5,8 +5,8 @@
 #include <lua.hpp>
 
 #include "core/crypto/crc32.h"
+#include "core/util/lua_pack_util.h"
 #include "engine/base/log.h"
-#include "luahost/lua_pack_util.h"
 #include "luahost/lua_vfs.h"
 
 namespace Druv::Script {

@@ -7,10 +7,10 @@
 
 #include <gmock/gmock.h>
 
+#include "core/util/lua_pack_util.h"
 #include "engine/base/file.h"
 #include "engine/base/test_folder.h"
 #include "engine/device/preferences.h"
-#include "luahost/lua_pack_util.h"
 #include "luahost/lua_vfs.h"
 #include "luahost/test_script_game.h"
 
@@ -31,27 +31,15 @@ constexpr char kInit[] = R"(
   function Update() end
 )";
 
-std::string Pack(const LuaVFS::LuaPackUtil::Files& files) {
-  const scenix::TestFolder folder;
-  LuaVFS::LuaPackUtil::RunPack(files, folder / "pack", true);
-  return *scenix::TryReadText(folder / "pack");
-}
-
-scenix::Bytes BytesOf(std::string_view text) {
-  return {text.begin(), text.end()};
-}
-
 // The same game for all modes. Its scripts know their version, and whether they were packed.
 Files Version(const std::string& version) {
-  LuaVFS::LuaPackUtil::Files scripts;
-  scripts.Set("init", BytesOf(kInit));
-  scripts.Set("version", BytesOf("return 'pack " + version + "'"));
-  LuaVFS::LuaPackUtil::Files protocols;
-  protocols.Set("item_pb_bin", BytesOf(version));
   return {{"bundles/luascript/init.lua", kInit},
           {"bundles/luascript/version.lua", "return 'bundle " + version + "'"},
-          {"bundles/luascript_vfs", Pack(scripts)},
-          {"bundles/exec_pb_0_vfs.asset", Pack(protocols)},
+          {"bundles/luascript_vfs/bundle.json", R"({"scripts": true})"},
+          {"bundles/luascript_vfs/init.lua", kInit},
+          {"bundles/luascript_vfs/version.lua", "return 'pack " + version + "'"},
+          {"bundles/exec_pb_0_vfs.asset/bundle.json", R"({"scripts": true})"},
+          {"bundles/exec_pb_0_vfs.asset/item_pb_bin.bytes", version},
           {"bundles/exec_pb_0.asset/bundle.json", R"({"class": "Druv.Common.ResKey"})"},
           {"bundles/exec_pb_0.asset/item_pb_bin.bytes", version}};
 }

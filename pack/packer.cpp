@@ -1,17 +1,18 @@
 #include "pack/packer.h"
 
 #include <algorithm>
+#include <functional>
 #include <string_view>
 #include <utility>
 
-#include "core/crypto/algorithm_utils.h"
 #include "core/crypto/crc32.h"
 #include "core/util/text_encoding.h"
-#include "engine/asset/bundle_manifest.h"
 #include "engine/base/error.h"
 #include "engine/base/file.h"
 #include "engine/object/json.h"
+#include "pack/bundles.h"
 #include "pack/dependencies.h"
+#include "pack/launcher.h"
 #include "pack/output.h"
 #include "pack/settings.h"
 #include "pack/shipping.h"
@@ -37,13 +38,19 @@ class Packer {
 
   void Run() {
     WriteResources();
-    WriteBundles();
+    PackBundles(source_ / "bundles", settings_.platform,
+                std::bind_front(&Packer::WriteBundle, this));
     WriteOutput(shipped_ / "files.txt", ListText(shippedList_));
     WriteOutput(shipped_ / "files2.txt", ListText(list_));
     WriteOutput(resource_ / "files.txt", ListText(list_));
     WriteOutput(resource_ / "files2.txt", ListText(list_));
     ArchiveFile(resource_ / "files2.txt", resource_ / "files2.bytes");
     WriteUpdateFiles();
+    if (fs::exists(source_ / "launch")) {
+      WriteLauncherFiles(source_ / "launch", settings_,
+                         package_ / "AssetBundlesLaunch" / settings_.platform, server_ / "launch",
+                         servers_.empty() ? "" : servers_.front() + "/launch");
+    }
     for (const fs::path& path : ListFiles(source_ / "package")) {
       WriteOutput(package_ / path.lexically_relative(source_ / "package"), ReadFile(path));
     }
@@ -69,24 +76,8 @@ class Packer {
     WriteOutput(package_ / "resources", PackBundle(resources.name, contents).bytes);
   }
 
-  void WriteBundles() {
-    const std::vector<SourceBundle> sources = FindBundles(source_ / "bundles");
-    const Dependencies dependencies(sources);
-    std::vector<BundleManifest::Bundle> listed;
-    for (const SourceBundle& source : sources) {
-      std::vector<BundleContent> contents = source.Read();
-      std::vector<uint32_t> needed = dependencies.Find(source, contents);
-      listed.push_back(
-          {source.name, WriteBundle(source.name, contents), source.isVariant, std::move(needed)});
-    }
-    WriteBundle(settings_.platform,
-                {{std::string(asset_kind::kManifest), "manifest", BundleManifest::Pack(listed)}});
-  }
-
-  // Writes a bundle into its two places and the lists. Gives its hash.
-  std::string WriteBundle(const std::string& name, const std::vector<BundleContent>& contents) {
-    PackedBundle packed = PackBundle(name, contents);
-    std::string hash = Druv::Common::AlgorithmUtils::HashMD5(packed.bytes);
+  // Writes a bundle into its two places and the lists.
+  void WriteBundle(const std::string& name, PackedBundle packed, const std::string& hash) {
     if (IsProtected(name, settings_)) {
       packed.bytes = Encrypt(packed.bytes, settings_.resourcePhrase, name);
     }
@@ -101,7 +92,6 @@ class Packer {
       WriteOutput(shipped_ / ShippedName(file, settings_),
                   ShippedForm(std::move(packed.bytes), name, settings_));
     }
-    return hash;
   }
 
   bool Ships(std::string_view bundle) const {

@@ -12,7 +12,9 @@ namespace scenix::pack {
 //   bundles/       sources of bundles (sources.h)
 //   resources/     what Resources::Load finds
 //   scenes/        the package's scenes: launch.scene.json
+//   launch/        the hot-update code (launcher.h); may be missing
 //   package/       files that ship as they are
+//   package.json   switches of this package, which the updater reads
 //   update.json    what the update file holds beside the addresses
 //
 // into `output`/package, which ships with the application, also as one archive,

@@ -18,7 +18,9 @@ const auto kSettings = Register<Settings>()
                            .Field<&Settings::abBaseOffset>()
                            .Field<&Settings::abNameMod>()
                            .Field<&Settings::worker>()
-                           .Field<&Settings::storedNames>();
+                           .Field<&Settings::storedNames>()
+                           .Field<&Settings::launchVersion>()
+                           .Field<&Settings::loadsCodeAtStart>();
 
 }  // namespace
 
@@ -49,6 +51,7 @@ Settings ReadSettings(const std::filesystem::path& source) {
   if (const auto file = source / "resources/game_config.json"; std::filesystem::exists(file)) {
     const Value config(ReadMap(file));
     settings.resourcePhrase = ToText(config["RESOURCE_PASS_PHRASE"]);
+    settings.launchPhrase = ToText(config["LAUNCH_PASS_PHRASE"]);
     settings.updatePhrase = ToText(config["UPDATE_CONFIG_PASS_PHRASE"]);
   }
   return settings;

@@ -32,6 +32,10 @@ struct Settings {
   // "garbleABPath". Update files that have one are encrypted.
   ValueMap storedNames;
   std::string updatePhrase;  // UPDATE_CONFIG_PASS_PHRASE
+
+  int32_t launchVersion = 1;  // of the launcher's files
+  bool loadsCodeAtStart = true;
+  std::string launchPhrase;  // LAUNCH_PASS_PHRASE
 };
 
 // A file that holds a JSON object. Throws Error with its path.

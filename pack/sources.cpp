@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <utility>
 
+#include "core/util/lua_pack_util.h"
 #include "engine/base/error.h"
 #include "engine/base/file.h"
 #include "engine/base/text.h"
@@ -64,6 +65,8 @@ SourceBundle ReadFolder(const fs::path& root, const fs::path& folder) {
       bundle.isVariant = value.ToBool();
     else if (key == "class")
       bundle.keyStoreClass = ToText(value);
+    else if (key == "scripts")
+      bundle.isScriptPack = value.ToBool();
     else
       throw Error(description.string() + ": unknown entry " + key);
   }
@@ -96,6 +99,12 @@ std::vector<BundleContent> SourceBundle::Read() const {
     ValueMap values;
     for (const SourceFile& file : files) values.Set(file.name, TextOrBytes(ReadFile(file.path)));
     return {MakeKeyStore(fs::path(name).stem().string(), keyStoreClass, values)};
+  }
+  if (isScriptPack) {
+    LuaVFS::LuaPackUtil::Files scripts;
+    for (const SourceFile& file : files) scripts.Set(file.name, ReadFile(file.path));
+    return {{std::string(asset_kind::kText), fs::path(name).stem().string(),
+             LuaVFS::LuaPackUtil::Pack(scripts, true)}};
   }
   std::vector<BundleContent> contents;
   for (const SourceFile& file : files) {

@@ -29,6 +29,7 @@ struct SourceBundle {
   std::vector<SourceFile> files;
   bool isVariant = false;
   std::string keyStoreClass = {};
+  bool isScriptPack = false;
 };
 
 // The regular files below a folder, in the order of their names, whatever the file system's.
@@ -43,6 +44,7 @@ std::vector<SourceFile> FindResources(const std::filesystem::path& folder);
 //   "variant": true    what follows the last "." of the bundle's name is a variant
 //   "class": "..."     the files become one data asset of this class, which lists their contents by
 //                      name in "keys"
+//   "scripts": true    the files become one pack of scripts, as the script host maps it
 std::vector<SourceBundle> FindBundles(const std::filesystem::path& folder);
 
 }  // namespace scenix::pack

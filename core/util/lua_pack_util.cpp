@@ -1,5 +1,6 @@
-#include "luahost/lua_pack_util.h"
+#include "core/util/lua_pack_util.h"
 
+#include <algorithm>
 #include <concepts>
 #include <vector>
 
@@ -70,7 +71,7 @@ void LuaPackUtil::WriteToc(scenix::Bytes& writer, const TocEntry& entry) {
   Put(writer, entry.nameLen);
 }
 
-void LuaPackUtil::RunPack(const Files& files, const std::string& outputFile, bool isLZ4) {
+scenix::Bytes LuaPackUtil::Pack(const Files& files, bool isLZ4) {
   std::vector<TocEntry> entries;
   uint64_t end = 0;
   for (const auto& [name, content] : files) {
@@ -97,9 +98,16 @@ void LuaPackUtil::RunPack(const Files& files, const std::string& outputFile, boo
     pack.insert(pack.end(), name.begin(), name.end());
     pack.insert(pack.end(), content.begin(), content.end());
   }
+  return pack;
+}
+
+void LuaPackUtil::RunPack(const Files& files, const std::string& outputFile, bool isLZ4) {
+  const scenix::Bytes pack = Pack(files, isLZ4);
+  const auto count = std::count_if(files.begin(), files.end(),
+                                   [](const auto& file) { return !file.second.empty(); });
   scenix::WriteFileAtomic(outputFile, pack);
-  scenix::Log::Info("Wrote {0} | files={1} | flags={2} | size={3:F1} KB", outputFile,
-                    entries.size(), isLZ4 ? "LZ4" : "RAW", static_cast<double>(pack.size()) / 1024);
+  scenix::Log::Info("Wrote {0} | files={1} | flags={2} | size={3:F1} KB", outputFile, count,
+                    isLZ4 ? "LZ4" : "RAW", static_cast<double>(pack.size()) / 1024);
 }
 
 namespace {

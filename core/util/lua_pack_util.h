@@ -53,6 +53,8 @@ class LuaPackUtil {
   // be written; there is then no new pack.
   static void RunPack(const Files& files, const std::string& outputFile, bool isLZ4);
 
+  static scenix::Bytes Pack(const Files& files, bool isLZ4);  // the same in memory
+
   // Case and the kind of slash don't count; of each UTF-16 unit the low eight bits do.
   static uint64_t Fnv1a64(std::string_view text);
 
