@@ -31,7 +31,8 @@ void BattleObjectPool::Initialize() {
   battleObjectPool->SetActive(false);
   battleObjectPool->KeepAcrossScenes();
   prefabObjPool = std::make_shared<Pool>(battleObjectPool->GetTransform());
-  StaticVariableCleanupManager::RegisterCleanupTarget(std::make_shared<BattleObjectPool>());
+  static const auto cleanup = std::make_shared<BattleObjectPool>();  // one for all restarts
+  StaticVariableCleanupManager::RegisterCleanupTarget(cleanup);
 }
 
 std::shared_ptr<BattleObjectPool::Pool> BattleObjectPool::GetPrefabPool() {

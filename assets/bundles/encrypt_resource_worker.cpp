@@ -137,6 +137,7 @@ void EncryptResourceWorker::SetDecryptor(DecryptorHandler handler) {
 
 void EncryptResourceWorker::CleanupStaticVariables() {
   SetDecryptor(nullptr);
+  StaticVariableCleanupManager::UnregisterCleanupTarget(this);  // the next start has its own
 }
 
 void EncryptResourceWorker::ResourceLoad() {

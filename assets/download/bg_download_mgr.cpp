@@ -322,6 +322,7 @@ void BgDownloadMgr::CleanupStaticVariables() {
   Withdraw();  // the files are closed by their registry's own clean-up
   totalNum = 0;
   useHttp = false;
+  StaticVariableCleanupManager::UnregisterCleanupTarget(this);  // the next start has its own
 }
 
 // Forgets every download and this object itself.

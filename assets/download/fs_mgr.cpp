@@ -135,7 +135,7 @@ void FSMgr::Dispose() {
 }
 
 void FSMgr::CleanupStaticVariables() {
-  Forget();
+  Dispose();
 }
 
 // Closes every file. The object itself ends with whoever still holds it.

@@ -93,10 +93,16 @@ void VeziDiva::OnResponse(const Response& handler, bool success, const std::stri
   if (success) {
     _cache.Set(key, handler);
     CheckFinish();
+    if (std::exchange(isRefused_, false)) Queue(key, url, handler->cMethod);
   } else if (!finish) {
     StringEx::PrintError("", {"VeziDiva:error:", handler->error(), handler->GetDesc()});
     Queue(key, url, handler->cMethod);
   }
+}
+
+void VeziDiva::RefuseAnswer() {
+  finish = false;
+  isRefused_ = true;
 }
 
 bool VeziDiva::CheckFinish() {
@@ -115,6 +121,7 @@ void VeziDiva::CleanupStaticVariables() {
   finish = true;
   timeout = -1;
   callback = nullptr;
+  StaticVariableCleanupManager::UnregisterCleanupTarget(this);  // until it is used again
 }
 
 int VeziDiva::GetCleanupPriority() {

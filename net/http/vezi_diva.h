@@ -34,6 +34,9 @@ class VeziDiva : public Druv::Base::IRunnableTask,
   // Adds addresses for a key, and forgets its answer.
   void SetUrls(const std::string& key, const std::vector<std::string>& urls);
   void Start();
+  // For the callback: the answer that has just come is of no use. The fetch goes on, and its
+  // request is sent again with the next batch.
+  void RefuseAnswer();
   // The latest good answer for each key; null while there is none.
   const Responses& Cache() const noexcept { return _cache; }
 
@@ -53,6 +56,7 @@ class VeziDiva : public Druv::Base::IRunnableTask,
 
   Responses _cache;
   std::deque<Response> sendlist;
+  bool isRefused_ = false;
   int32_t runs_ = 0;  // only the routine of the latest sends
 };
 
