@@ -40,14 +40,6 @@ void OpenResources() {
   }
 }
 
-// The lines of the last runs are kept on the device, for players to send in.
-void KeepLog() {
-  constexpr int32_t kWaitingLines = 3000;
-  Druv::Base::LogDebug& log = *Druv::Base::LogDebug::Instance();
-  log.DeleteOldLogFiles();
-  log.SetEnableLog(true, kWaitingLines);
-}
-
 }  // namespace
 
 int main(int count, char** arguments) {
@@ -56,7 +48,6 @@ int main(int count, char** arguments) {
     const client::Options options = client::ReadOptions({arguments + 1, arguments + count});
     if (!options.profile.empty()) UseProfile(options.profile);
     Device::SetFolders(options.data, options.package);
-    KeepLog();
     OpenResources();
     if (!scenix::Scenes::LoadAsync(0)) {
       throw Error("the package " + options.package.string() + " has no scene to start with");

@@ -27,6 +27,8 @@ class LuaManager : public scenix::Component {
   static inline scenix::Ref<LuaManager> Instance;
 
   void SetIsByteCodeLoader(bool flag) { bIsByteCodeLoader = flag; }
+  // The same for a manager that isn't there yet.
+  static void SetIsByteCodeLoaderAtStart(bool flag) { isByteCodeLoaderAtStart = flag; }
   bool IsCoreScriptLoadFromVFS() const { return bIsCoreScriptLoadFromVFS; }
 
   // Takes named scripts, or protocol descriptions when the asset's name has "exec_pb" in it.
@@ -104,7 +106,8 @@ class LuaManager : public scenix::Component {
   void InitProgressUI();
   void SetDecryptorPercent(float percent);
 
-  bool bIsByteCodeLoader = false;
+  static inline bool isByteCodeLoaderAtStart = false;
+  bool bIsByteCodeLoader = isByteCodeLoaderAtStart;
   bool bIsCoreScriptLoadFromVFS = false;
   scenix::LuaEnv* luaEnv = nullptr;
   Scripts m_ScriptTextBytes;        // wait to be required

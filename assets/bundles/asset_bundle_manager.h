@@ -180,6 +180,7 @@ class AssetBundleManager : public scenix::Component, public IStaticCleanup {
   static void CheckSaveFile(const std::string& path, const scenix::Bytes& bytes,
                             const std::string& name);
   static std::optional<std::string> ReadLocalFile(const std::string& path);
+  static List ReadSavedList(const std::string& path);  // or its backup; null: neither
   static void CheckDir(const std::string& path);
   static void UpdateFileTxt();
   static void SaveLocalHash(const std::string& assetbundleName);
@@ -197,6 +198,7 @@ class AssetBundleManager : public scenix::Component, public IStaticCleanup {
   static void InitResUrls(const std::optional<std::string>& res_url, const Names& args);
   static std::optional<std::string> GetDNS(const std::string& url);
   static void NEXT_DNS();
+  static std::string GetHostUrl(const std::string& assetbundleName);  // whose turn it is; needs one
   // On the current host, and on the one whose turn it is; none for a bundle that no list has.
   static std::optional<std::string> GetResUrl(const std::string& assetbundleName);
   static std::optional<std::string> GetResUrlOffset(const std::string& assetbundleName);
@@ -378,7 +380,6 @@ class AssetBundleManager : public scenix::Component, public IStaticCleanup {
   static uint32_t RemoteEngineCrc(const std::string& name);
   static std::string RemoteHash(const std::string& name);
   static const std::unordered_set<std::string>& VariantNames();
-  static std::string GetHostUrl(const std::string& assetbundleName);
   static void NoteRefusal(LoadedAssetBundle& record, int64_t status);
   static void FetchAgain(const Record& la, const std::string& error);
   static void ReportRetry(const LoadedAssetBundle& la, const std::string& error,
@@ -397,7 +398,6 @@ class AssetBundleManager : public scenix::Component, public IStaticCleanup {
   static void ReadBuildParameters();
   static scenix::Routine LoadManifest(std::string name);
   static scenix::Routine FetchRemoteList(std::string url);
-  static List ReadSavedList(const std::string& path);
   static void SaveLists();
   static void ResetState();
 

@@ -105,7 +105,8 @@ constexpr std::string_view kPublisher = R"json({
       "checkDevicePermission": {"returns": true},
       "getSaveRegionID": {"returns": 0}, "saveLocalRegionID": {},
       "channelSDKReport": {}, "channelFirebaseReport": {}, "channelAppsflyerReport": {},
-      "OpenFbEventLog": {}, "toastMessage": {}, "gotoAppSetting": {},
+      "OpenFbEventLog": {}, "toastMessage": {}, "reboot": {}, "installApk": {},
+      "gotoAppSetting": {},
       "getLocalLanguage": {"returns": "en"}, "getCountryZipCode": {"returns": "US"},
       "getTimezoneStr": {"returns": "GMT+00:00"},
       "getScreenHeight": {"returns": {"device": "screenHeight"}},
@@ -120,6 +121,7 @@ constexpr std::string_view kPublisher = R"json({
 })json";
 
 constexpr std::string_view kOutsideServices = R"json({
+  "com.kelvo.support.AdjustProxy": {"methods": {"trackEvent": {}}},
   "com.kelvo.Facebook.FacebookLogger": {
     "methods": {
       "logCustomEvent": {}, "logAchieveLevelEvent": {}, "logCompleteRegistrationEvent": {},

@@ -9,6 +9,7 @@ local player = require "player"
 local roster = require "roster"
 local season = require "season"
 local tables = require "tables"
+local upgrade = require "upgrade"
 
 local game = {}
 local onTheWay = 0
@@ -34,6 +35,7 @@ function game.Start()
   MainLoop.Instance:RegisterApplicationPauseHandler(function(isPaused)
     print(isPaused and "the game pauses" or "the game goes on")
   end)
+  upgrade.Check()
   season.Mend()
   letter.Read()
   roster.Open()

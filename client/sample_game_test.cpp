@@ -4,6 +4,7 @@
 
 #include <gmock/gmock.h>
 
+#include "core/logging/log_debug.h"
 #include "core/runtime/message_manager.h"
 #include "engine/base/file.h"
 #include "engine/base/log_recorder.h"
@@ -51,7 +52,10 @@ TEST_F(SampleGame, TellsItsStoryWithoutAnError) {
   EXPECT_THAT(testing::internal::GetCapturedStdout(),
               AllOf(HasSubstr("season 7 has its bundles in 'se/s7/'"), HasSubstr("Ada arrives"),
                     HasSubstr("a letter comes: The gates"), HasSubstr("back again")));
-  EXPECT_THAT(log.Take(), Each(Not(AnyOf(StartsWith("Error"), StartsWith("Exception")))));
+  // The updater marks its start at the level of errors.
+  EXPECT_THAT(log.Take(), Each(AnyOf(Not(AnyOf(StartsWith("Error"), StartsWith("Exception"))),
+                                     HasSubstr(" InitStart = "))));
+  Base::LogDebug::Instance()->Destroy();
 }
 
 }  // namespace

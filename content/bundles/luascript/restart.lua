@@ -1,0 +1,13 @@
+-- Starts the game over inside the process. The script environment stays, so the game's modules have to
+-- be forgotten for the new ones to be loaded. Require it before any other.
+local clients = {}
+for name in pairs(package.loaded) do clients[name] = true end
+clients.init, clients.restart = nil, nil
+
+local function Forget()
+  for name in pairs(package.loaded) do
+    if not clients[name] then package.loaded[name] = nil end
+  end
+end
+
+return function() CS.GameReStart.Instance:ExecuteCallbacks(Forget) end

@@ -1,0 +1,44 @@
+-- The client starts with the newest version of the resources that is complete on the device. When the
+-- server has a newer one, the game fetches it meanwhile and then starts over.
+local Res = CS.Druv.Res
+local Versions = CS.Druv.Base.OldResVersionManager
+local restart = require "restart"
+
+local SECONDS = 20
+
+local function Download(list, work, done)
+  local at = 0
+  local function Next()
+    at = at + 1
+    if at > #work.taskList then return done() end
+    local task = work.taskList[at]
+    if not Res.SplitServerHashChecker.CheckIsNeedDownloadBeforeRequest(list, task, work.version) then
+      return Next()
+    end
+    Res.SplitServerHttpWebRequest():Download(task, function(isDone)
+      if not isDone then return print(task.abName .. " is left for the next start") end
+      Res.SplitServerFinishFileRecorder.AddFile(work.version, task)
+      Next()
+    end)
+  end
+  Next()
+end
+
+local upgrade = {}
+
+function upgrade.Check()
+  local version = Versions.remoteFilesUrlVer
+  print("the resources have version " .. Versions.currentOldResVersion)
+  if version <= Versions.currentOldResVersion then return end
+  local url = CS.AssetsUpdator.UpdateConfig["files_url"]
+  Res.SplitServerConfigMgr.RequestRemoteFiles(url, version, SECONDS, function(list)
+    Res.SplitServerHashChecker.GetVersionTaskAsync(list, version, true, function(work)
+      print("version " .. version .. " needs " .. work.fileCount .. " files")
+      Download(list, work, function()
+        Res.SplitServerHashChecker.SaveHashRemoteVirtualFile(list, url, "", work, restart, nil)
+      end)
+    end, function() print "the server's list can't be had" end)
+  end)
+end
+
+return upgrade

@@ -1,0 +1,24 @@
+#pragma once
+
+#include <cstdint>
+#include <memory>
+#include <string>
+#include <string_view>
+#include <vector>
+
+#include "engine/object/value.h"
+
+// Reading the small documents that a start depends on. Any thread.
+namespace Launch {
+
+// A whole file, without the mark of its encoding. Throws Error.
+std::string ReadText(const std::string& path);
+
+// Null for a text that is no JSON object.
+std::shared_ptr<scenix::ValueMap> ParseMap(std::string_view text);
+
+// Releases are written by many tools: a text will do for a number, and the other way round.
+int64_t NumberOf(const scenix::Value& value, int64_t fallback = 0);
+std::vector<std::string> TextsOf(const scenix::Value& list);  // empty for what is no list
+
+}  // namespace Launch

@@ -1,0 +1,29 @@
+#include "launch/fetch/file_list.h"
+
+#include <filesystem>
+
+#include "assets/versions/hash_check.h"
+#include "platform/utility/utility.h"
+#include "platform/utility/zip_streams.h"
+
+namespace Launch {
+
+ResourceKeys::ResourceKeys(const std::shared_ptr<scenix::ValueMap>& apkUpdateConfig) {
+  const scenix::Value config(apkUpdateConfig);
+  resource = config["res_key"];
+  channel = config["ch_res_key"];
+  collection = scenix::ToText(config["collection_res_key"]);
+}
+
+std::shared_ptr<Druv::Base::hashCheck> ResourceKeys::Parse(std::string_view text,
+                                                           bool withChannel) const {
+  return Druv::Base::hashCheck::Parse(text, Chosen(), withChannel ? scenix::ToText(channel) : "");
+}
+
+bool UnpackFileList(const std::string& archive, const std::string& folder) {
+  std::filesystem::remove(folder + kListTextName);
+  return Druv::Script::Utility::DecompressFile(
+      std::make_shared<Druv::Script::ZipInputStream>(archive), archive, folder);
+}
+
+}  // namespace Launch

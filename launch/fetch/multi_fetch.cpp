@@ -1,0 +1,27 @@
+#include "launch/fetch/multi_fetch.h"
+
+#include "net/http/vezi_diva.h"
+
+namespace Launch {
+
+using global::VeziDiva;
+
+std::shared_ptr<VeziDiva> FetchFromAny(const std::string& key, const std::vector<std::string>& urls,
+                                       int32_t timeout,
+                                       std::function<bool(const FetchedFile&)> take) {
+  const auto fetch = std::make_shared<VeziDiva>();
+  fetch->timeout = timeout;
+  fetch->callback = [key, take = std::move(take)](const std::shared_ptr<VeziDiva>& answered) {
+    const VeziDiva::Response response = *answered->Cache().Find(key);
+    if (!take({response->url, response->data()})) answered->RefuseAnswer();
+  };
+  fetch->SetUrls(key, urls);
+  fetch->Start();
+  return fetch;
+}
+
+void StopAsking(VeziDiva& fetch) {
+  fetch.finish = true;
+}
+
+}  // namespace Launch

@@ -1,0 +1,46 @@
+#pragma once
+
+#include <functional>
+#include <memory>
+#include <string>
+
+#include "engine/object/value.h"
+#include "engine/scene/component.h"
+#include "launch/launcher/launch_task.h"
+
+namespace Launch {
+
+class AssetMgrBase;
+class LaunchUI;
+class LaunchUpdateBase;
+class SceneMgrBase;
+class TrackBase;
+
+// The first of the client's code that runs, in the launch scene: it shows the launch screen, has
+// the hot-update code brought up to date and loaded, and goes on to the scene "update". It owns the
+// launcher's services and stays for the life of the process; where `Ins` is absent, the client was
+// started without it. Scripts can't replace the methods of the launcher's classes. Main thread.
+class LaunchMgr : public scenix::Component {
+ public:
+  static inline scenix::Ref<LaunchMgr> Ins;
+
+  std::shared_ptr<AssetMgrBase>
+      AssetMgr;  // this and Track are null on other platforms than Android
+  std::shared_ptr<LaunchUpdateBase> LaunchUpdate;
+  std::shared_ptr<SceneMgrBase> SceneMgr;
+  scenix::Ref<Launch::LaunchUI> LaunchUI;
+  std::shared_ptr<TrackBase> Track;
+
+  void Init();
+
+  // The event "new_launch" of this type.
+  void TrackLaunch(const char* launchType, const scenix::ValueMap& values = {});
+  // A task that completes with a routine of this component.
+  Task<> Run(scenix::Routine routine);
+  Task<> WaitUntil(std::function<bool()> condition);  // tested at once, then once a frame
+
+  void Start() override;
+  void Update() override;
+};
+
+}  // namespace Launch

@@ -1,0 +1,139 @@
+#include "launch/splitserver/scenix_web_request.h"
+
+#include "engine/frame/dispatcher.h"
+#include "engine/object/register.h"
+#include "launch/splitserver/log_helper.h"
+#include "launch/splitserver/sum_checker.h"
+#include "launch/splitserver/transfer.h"
+
+namespace Druv::Res {
+
+using scenix::Routine;
+using scenix::WebRequest;
+
+namespace {
+
+constexpr float kPausedSeconds = 0.1f;
+
+Routine Rest(bool isPaused) {
+  if (isPaused) {
+    co_await scenix::Seconds(kPausedSeconds);
+  } else {
+    co_await scenix::NextFrame();
+  }
+}
+
+}  // namespace
+
+DownloadRequest::Kind SplitServerScenixWebRequest::GetKind() const {
+  static bool isCloseDns = false;
+  return {"SplitServerScenixWebRequest", "scenixWebReq", IsEnableDns, IsCloseDnsOnFail, isCloseDns};
+}
+
+void SplitServerScenixWebRequest::Launch(const std::shared_ptr<Transfer>& transfer,
+                                         const std::string& dnsUrl) {
+  routine_ = scenix::Dispatcher::StartRoutine(DownloadCoroutine(transfer, dnsUrl));
+}
+
+Routine SplitServerScenixWebRequest::DownloadCoroutine(std::shared_ptr<Transfer> transfer,
+                                                       std::string dnsUrl) {
+  const auto self = shared_from_this();
+  Outcome outcome;
+  co_await Fetch(transfer, dnsUrl, &outcome);
+  if (outcome.code == 0) {
+    co_await Check(transfer, &outcome);
+  } else {
+    SplitLog::LogWarning(0, "download error: {0}, {1}", *outcome.message,
+                         transfer->task->downloadUrl.value_or(""));
+    co_await scenix::NextFrame();  // never inside the call that starts it
+  }
+  Report(*transfer, outcome);
+  Finish(transfer, outcome, "onResult Invoke error: {0}");
+}
+
+// The request, and its sink, end with this routine.
+Routine SplitServerScenixWebRequest::Fetch(std::shared_ptr<Transfer> transfer, std::string dnsUrl,
+                                           Outcome* outcome) {
+  const std::string& path = transfer->task->savePath;
+  std::shared_ptr<WebRequest> request;
+  const auto take = [&](const uint8_t* data, size_t size) {
+    try {
+      if (!transfer->IsOpen()) {
+        transfer->Open(request->GetStatus(), request->GetHeader("Content-Range"));
+      }
+      return transfer->Write({data, size});
+    } catch (const std::exception& error) {
+      *outcome = {RequestError, error.what()};
+      return false;
+    }
+  };
+  SplitLog::LogWarning(3, "request start {0}, {1}", path, transfer->progress.load());
+  try {
+    scenix::WebRequestOptions options = transfer->Prepare(dnsUrl, UseRangeMinSize);
+    options.timeoutSeconds = Timeout;
+    options.sink = take;
+    request = WebRequest::Send(std::move(options));
+  } catch (const std::exception& error) {
+    SplitLog::LogWarning(0, "ScenixWebRequest error Exception: {0}", error.what());
+    *outcome = {RequestError, error.what()};
+    co_return;
+  }
+  SplitLog::LogWarning(3, "request start, len: {0} , {1}", transfer->progress.load(), path);
+
+  while (!request->IsDone()) {
+    if (IsUpdateProgress && !transfer->isPaused) transfer->progress = transfer->GetLength();
+    co_await Rest(transfer->isPaused);
+  }
+  if (IsUpdateProgress) transfer->progress = transfer->GetLength();
+  // The head of an answer without a body, or with an error status, hasn't been taken yet.
+  const scenix::WebResult result = request->GetResult();
+  if (result == scenix::WebResult::Success || result == scenix::WebResult::ProtocolError) {
+    take(nullptr, 0);
+  }
+  transfer->Close();
+  if (request->GetError() && result != scenix::WebResult::DataError) {
+    *outcome = {RequestError, request->GetError()};
+  }
+  SplitLog::LogWarning(3, "request end in {0:F2} seconds, {1}", transfer->GetSeconds(), path);
+}
+
+Routine SplitServerScenixWebRequest::Check(std::shared_ptr<Transfer> transfer, Outcome* outcome) {
+  const TaskFileInfo& task = *transfer->task;
+  SplitLog::LogWarning(3, "FileSumCheckStart,{0}, checkSum: {1}", task.abName, task.checkSum);
+  bool isGood = true;
+  if (task.checkSum != 0) {
+    const SplitServerSumChecker::Result checked = [&](bool result) { isGood = result; };
+    co_await SplitServerSumChecker::CheckFileSumCoroutine(transfer->task, checked);
+  }
+  SplitLog::LogWarning(3, "FileSumCheckFinish,{0}, {1}", isGood, task.savePath);
+  *outcome = Conclude(*transfer, isGood);
+  if (outcome->code == RenameFail) {
+    SplitLog::LogWarning(0, "Check sum or rename error: {0}", *outcome->message);
+  } else if (isGood && !task.finalSavePath.empty()) {
+    SplitLog::LogWarning(3, "File.Move, {0}->{1}", task.savePath, task.finalSavePath);
+  }
+}
+
+void SplitServerScenixWebRequest::Cancel() {
+  if (!std::exchange(IsDownloading, false) || !transfer_) return;
+  const auto self = shared_from_this();  // the routine may be its last holder
+  transfer_->Cancel(false);
+  std::exchange(routine_, {}).Stop();
+}
+
+namespace {
+
+using R = SplitServerScenixWebRequest;
+
+const auto kRequest = scenix::Register<R, DownloadRequest>()
+                          .Field<&R::IsEnableDns>()
+                          .Field<&R::IsCloseDnsOnFail>()
+                          .Field<&R::Timeout>()
+                          .Field<&R::IsDeleteOnCancel>()
+                          .Field<&R::UseRangeMinSize>()
+                          .Field<&R::IsUpdateProgress>()
+                          .Method<&R::Cancel>();
+
+}  // namespace
+
+}  // namespace Druv::Res

@@ -1,0 +1,31 @@
+#pragma once
+
+#include "engine/frame/routine.h"
+#include "launch/splitserver/download_request.h"
+
+namespace Druv::Res {
+
+// The downloader that drives the engine's web request from a routine; only the check has a thread.
+// While it is paused the transfer goes on, and is only looked at less often.
+class SplitServerScenixWebRequest : public DownloadRequest {
+ public:
+  static inline bool IsEnableDns = false;
+  static inline bool IsCloseDnsOnFail = false;
+  static inline int32_t Timeout = 20;  // seconds for the whole request
+  static inline bool IsDeleteOnCancel = false;
+  static inline int64_t UseRangeMinSize = 204800;
+  static inline bool IsUpdateProgress = false;  // DownloadedLen follows the file
+
+  void Cancel() override;  // sends no event, and always leaves the file
+
+ private:
+  Kind GetKind() const override;
+  void Launch(const std::shared_ptr<Transfer>& transfer, const std::string& dnsUrl) override;
+  scenix::Routine DownloadCoroutine(std::shared_ptr<Transfer> transfer, std::string dnsUrl);
+  scenix::Routine Fetch(std::shared_ptr<Transfer> transfer, std::string dnsUrl, Outcome* outcome);
+  scenix::Routine Check(std::shared_ptr<Transfer> transfer, Outcome* outcome);
+
+  scenix::RoutineHandle routine_;
+};
+
+}  // namespace Druv::Res

@@ -1,0 +1,153 @@
+#include "launch/update/game_restart.h"
+
+#include <algorithm>
+
+#include "core/runtime/message_manager.h"
+#include "core/runtime/static_cleanup.h"
+#include "engine/asset/asset_bundle.h"
+#include "engine/base/log.h"
+#include "engine/object/register.h"
+#include "engine/scene/scenes.h"
+#include "engine/tween/tween.h"
+#include "launch/launcher/launch_mgr.h"
+#include "launch/launcher/scene_mgr.h"
+#include "launch/updater/assets_updator.h"
+#include "luahost/lua_environment.h"
+
+namespace global {
+
+using Launch::LaunchMgr;
+using scenix::Log;
+using scenix::Ref;
+using scenix::SceneObject;
+using scenix::Scenes;
+
+namespace {
+
+constexpr std::string_view kAlwaysKept[] = {"KelvoHelper", "KelvoSDK_iOS", scenix::Tween::kRootName,
+                                            "Coroutine_Runner"};
+
+template <class Step>
+bool Attempt(const char* name, const Step& step) try {
+  step();
+  return true;
+} catch (const std::exception& error) {
+  Log::Error("{0} failed: {1}", name, error.what());
+  return false;
+}
+
+void CollectGarbage() {
+  if (auto* scripts = Druv::Script::LuaEnvironment::GetIfMade()) {
+    scripts->Tick();
+    scripts->Run("collectgarbage()");
+  }
+}
+
+}  // namespace
+
+Ref<GameReStart> GameReStart::Instance() {
+  if (_instance) return _instance;
+  Attempt("InitializeSingleton", [] {
+    _instance = SceneObject::FindComponent<GameReStart>();
+    if (!_instance) SceneObject::Create("GameReStart_Singleton")->AddComponent<GameReStart>();
+  });
+  return _instance;
+}
+
+void GameReStart::Awake() {
+  if (_instance && _instance.Get() != this) return scenix::Destroy(GetSceneObject());
+  _instance = this;
+  for (const std::string_view name : kAlwaysKept) AddIgnoreBehvName(std::string(name));
+  GetSceneObject()->KeepAcrossScenes();
+}
+
+void GameReStart::OnDestroy() {
+  callbacks_.clear();
+  if (_instance.Get() == this) _instance = nullptr;
+}
+
+void GameReStart::AddIgnoreBehvName(const std::string& name) {
+  if (!ignoreBehvNameDic->Contains(name)) ignoreBehvNameDic->Set(name, true);
+}
+
+void GameReStart::RegisterCallback(const Action& callback) {
+  if (callback && std::ranges::count(callbacks_, callback) == 0) callbacks_.push_back(callback);
+}
+
+void GameReStart::UnregisterCallback(const Action& callback) {
+  std::erase(callbacks_, callback);
+}
+
+void GameReStart::UnregisterAllCallback() {
+  callbacks_.clear();
+}
+
+void GameReStart::ExecuteCallbacks(const Action& luacallback) {
+  const bool isUnderWay = Attempt("ExecuteCallbacks", [&] {
+    Log::Info("执行回调ExecuteCallbacks{0}", callbacks_.size());
+    for (const Action& callback : std::vector(callbacks_)) Attempt("Callback execution", callback);
+    Attempt("ClearBehvScriptStaticData", &ClearBehvScriptStaticData);
+    Druv::Base::StaticVariableCleanupManager::CleanupAll();
+    // They belong to the game that ends, and one that fails would stop those of the next.
+    Druv::Base::MessageManager::Clear();
+    // A second "update" would end the updater of the first, and its own wouldn't run.
+    restart_.Stop();
+    restart_ = StartRoutine(OnLoadAndClearData(luacallback));
+  });
+  if (!isUnderWay && luacallback) Attempt("Fallback luacallback", luacallback);
+}
+
+void GameReStart::ClearBehvScriptStaticData() {
+  AssetsUpdator::ResetForRestart();
+}
+
+scenix::Routine GameReStart::OnLoadAndClearData(Action luacallback) {
+  Attempt("ClearDontDestroyObj", [this] { ClearDontDestroyObj(); });
+  Scenes::LoadAsync("reStart");
+  Attempt("UnloadAllAssetBundles", [] { scenix::AssetBundle::UnloadAll(true); });
+  Attempt("UnloadUnusedAssets", &scenix::Resources::ReleaseUnused);
+  Attempt("GC.Collect", &CollectGarbage);
+  if (luacallback) Attempt("luacallback invocation", luacallback);
+  co_await scenix::EndOfFrame();
+  LoadScene("update");
+}
+
+void GameReStart::ClearDontDestroyObj() {
+  const auto holds = [](const Ref<SceneObject>& root, const Ref<scenix::Component>& component) {
+    Ref<SceneObject> object = component ? component->GetSceneObject() : nullptr;
+    while (object && object != root) object = object->GetParent();
+    return static_cast<bool>(object);
+  };
+  for (const Ref<SceneObject>& root : Scenes::GetKeptRoots()) {
+    if (holds(root, this) || holds(root, LaunchMgr::Ins)) continue;
+    const bool* isKept = ignoreBehvNameDic->Find(root->GetName());
+    if (isKept == nullptr || !*isKept) scenix::Destroy(root);
+  }
+}
+
+void GameReStart::LoadScene(const std::string& name) {
+  if (!Scenes::LoadAsync(name)) Log::Error("LoadScene failed: {0}", name);
+  // The launcher would take the start scene for the current one, and not load it again.
+  if (LaunchMgr::Ins) LaunchMgr::Ins->SceneMgr->currentScene = Launch::SceneType::None;
+  UnregisterAllCallback();
+}
+
+namespace {
+
+const auto kRestart = scenix::Register<GameReStart, scenix::Component>()
+                          .Field<&GameReStart::ignoreBehvNameDic>()
+                          .Field<&GameReStart::p_openReStart_v1>()
+                          .Property<&GameReStart::Instance>()
+                          .Method<&GameReStart::AddIgnoreBehvName>()
+                          .Method<&GameReStart::RegisterCallback>()
+                          .Method<&GameReStart::UnregisterCallback>()
+                          .Method<&GameReStart::UnregisterAllCallback>()
+                          .Method<&GameReStart::ExecuteCallbacks>(scenix::Value())
+                          .Method<&GameReStart::ClearBehvScriptStaticData>()
+                          .Method<&GameReStart::OnLoadAndClearData>()
+                          .Method<&GameReStart::ClearDontDestroyObj>()
+                          .Method<&GameReStart::LoadScene>();
+
+}  // namespace
+
+}  // namespace global

@@ -1,0 +1,56 @@
+#pragma once
+
+#include <memory>
+#include <string>
+#include <vector>
+
+#include "engine/base/delegate.h"
+#include "engine/base/ordered_map.h"
+#include "engine/scene/component.h"
+
+namespace global {
+
+// Starts the game over inside the process, from the scene "update" on: static state is cleaned up,
+// the objects that survive scene changes end, and all bundles are unloaded. The script environment
+// stays, so the scripts' callback has to forget what they want to load anew:
+//
+//   CS.GameReStart.Instance:ExecuteCallbacks(function() package.loaded.init = nil end)
+//
+// A step that fails is logged, and the next one follows. Main thread.
+class GameReStart : public scenix::Component {
+ public:
+  using Action = scenix::Delegate<void()>;
+  using KeepList = scenix::OrderedMap<std::string, bool>;
+
+  // The root objects that survive a restart, by name. The launcher's always does.
+  static inline const std::shared_ptr<KeepList> ignoreBehvNameDic = std::make_shared<KeepList>();
+  static inline bool p_openReStart_v1 = true;
+
+  static scenix::Ref<GameReStart> Instance();  // made at the first use
+  static void AddIgnoreBehvName(const std::string& name);
+
+  // For the next restart only. They are called first, in the order of registering.
+  void RegisterCallback(const Action& callback);
+  void UnregisterCallback(const Action& callback);
+  void UnregisterAllCallback();
+
+  // The restart. `luacallback` comes inside the call; the scene changes at the end of the frame.
+  void ExecuteCallbacks(const Action& luacallback);
+
+  // Its steps.
+  static void ClearBehvScriptStaticData();
+  scenix::Routine OnLoadAndClearData(Action luacallback);
+  void ClearDontDestroyObj();
+  void LoadScene(const std::string& name);
+
+  void Awake() override;
+  void OnDestroy() override;
+
+ private:
+  static inline scenix::Ref<GameReStart> _instance;
+
+  std::vector<Action> callbacks_;
+  scenix::RoutineHandle restart_;
+};
+
+}  // namespace global

@@ -1,0 +1,112 @@
+#include "launch/update/game_restart.h"
+
+#include "core/runtime/static_cleanup.h"
+#include "engine/scene/scenes.h"
+#include "launch/test_launch_game.h"
+#include "launch/updater/assets_updator.h"
+
+namespace Launch {
+namespace {
+
+using Druv::Base::StaticVariableCleanupManager;
+using global::GameReStart;
+using scenix::SceneObject;
+using testing::HasSubstr;
+
+class Restart : public LaunchGame {
+ protected:
+  static bool Again(const std::string& script = "restart()") {
+    const int64_t starts = Run("return starts").ToInt();
+    Run(script);
+    return RunUntil([&] { return Run("return starts").ToInt() == starts + 1; });
+  }
+  static scenix::Ref<SceneObject> Keep(const char* name) {
+    const auto object = SceneObject::Create(name);
+    object->KeepAcrossScenes();
+    return object;
+  }
+};
+
+TEST_F(Restart, ComesBackToTheScriptsWithOnlyTheKeptObjects) {
+  ASSERT_TRUE(Play());
+  GameReStart::AddIgnoreBehvName("Chat");
+  GameReStart::ignoreBehvNameDic->Set("Music", false);
+  const auto chat = Keep("Chat"), music = Keep("Music"), other = Keep("Other");
+  ASSERT_TRUE(Again());
+  EXPECT_TRUE(chat);
+  EXPECT_FALSE(music || other);
+  EXPECT_EQ(events["asset_updator_start"]["is_resatrt_game"], true);
+  EXPECT_EQ(CountRequests("/launch/"), 1u);
+  EXPECT_EQ(game.LoadText("art/late/story.txt"), "a story");
+  EXPECT_THAT(Log(), testing::Not(HasSubstr("Exception:")));
+}
+
+TEST_F(Restart, CallbacksComeOnceInOrderPastOneThatFailsAndNotAtTheNextRestart) {
+  ASSERT_TRUE(Play());
+  ASSERT_TRUE(Again(R"(
+    notes = ""
+    local function First() notes = notes .. "a" end
+    local function Gone() notes = notes .. "x" end
+    local service = CS.GameReStart.Instance
+    for _, callback in ipairs {First, First, Gone, function() error "broken" end,
+                               function() notes = notes .. "b" end} do
+      service:RegisterCallback(callback)
+    end
+    service:UnregisterCallback(Gone)
+    restart())"));
+  ASSERT_TRUE(Again());
+  EXPECT_EQ(Run("return notes"), "ab");
+  EXPECT_THAT(Log(), HasSubstr("Callback execution failed:"));
+}
+
+TEST_F(Restart, AListenerOfTheOldGameDoesNotStopThoseOfTheNew) {
+  ASSERT_TRUE(Play());
+  ASSERT_TRUE(Again(R"(
+    local banner = CS.scenix.SceneObject.Create "Banner"
+    CS.Druv.Base.MessageManager.AddListener("login", function() banner:SetActive(true) end)
+    restart())"));
+  EXPECT_EQ(Run(R"(
+    local heard = false
+    CS.Druv.Base.MessageManager.AddListener("login", function() heard = true end)
+    CS.Druv.Base.MessageManager.Broadcast "login"
+    return heard)"),
+            true);
+}
+
+TEST_F(Restart, TwiceInAFrameOrInTheMiddleOfOneItStillArrives) {
+  ASSERT_TRUE(Play());
+  ASSERT_TRUE(Again("restart() restart()"));
+  for (int frames = 1; frames < 40; frames += 3) {
+    Run("restart()");
+    int left = frames;
+    RunUntil([&] { return left-- == 0; });
+    ASSERT_TRUE(Again()) << frames;
+  }
+}
+
+TEST_F(Restart, ASecondComponentEndsItsOwnObject) {
+  const auto first = GameReStart::Instance();
+  const auto second = SceneObject::Create("Second")->AddComponent<GameReStart>();
+  RunFor(0.1);
+  EXPECT_FALSE(second);
+  EXPECT_EQ(GameReStart::Instance(), first);
+}
+
+TEST_F(Restart, TwentyInARowLeaveNothingBehind) {
+  ASSERT_TRUE(Play());
+  const auto count = [] {
+    RunFor(0.5);
+    return std::tuple(StaticVariableCleanupManager::GetRegisteredTargetCount(),
+                      scenix::Scenes::GetKeptRoots().size(),
+                      Druv::Base::AssetBundleManager::trackEvent.Listeners()->size(),
+                      global::AssetsUpdator::OnCompleted.Listeners()->size(),
+                      scenix::AssetBundle::AllLoaded().size());
+  };
+  ASSERT_TRUE(Again());
+  const auto before = count();
+  for (int i = 0; i < 20; ++i) ASSERT_TRUE(Again());
+  EXPECT_EQ(count(), before);
+}
+
+}  // namespace
+}  // namespace Launch

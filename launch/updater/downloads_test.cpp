@@ -1,0 +1,148 @@
+// Patches and application packages.
+#include "core/crypto/algorithm_utils.h"
+#include "engine/base/file.h"
+#include "engine/device/scripted_java.h"
+#include "engine/ui/widgets/button.h"
+#include "launch/updater/test_updater.h"
+
+namespace Launch {
+namespace {
+
+using scenix::ScriptedJava;
+using scenix::ValueList;
+using scenix::ValueMap;
+using testing::Contains;
+using testing::ElementsAre;
+using testing::HasSubstr;
+using testing::IsEmpty;
+namespace fs = std::filesystem;
+
+class Patches : public UpdaterTest {
+ protected:
+  void Serve(int version, const std::map<std::string, std::string>& files) const {
+    ValueMap list;
+    for (const auto& [name, content] : files) list.Set(name, ValueList{scenix::ToText(version)});
+    const ValueMap patch{{"list", list}, {"patch_list", ValueList{game.Url("/$version/all.zip")}}};
+    const fs::path folder = game.ServerFiles() / std::to_string(version);
+    scenix::WriteFileAtomic(folder / "patch.json", scenix::WriteJson(patch));
+    scenix::WriteFileAtomic(folder / "all.zip", Zip(files));
+  }
+  bool Apply(int newest) {
+    return Finish(Idle().HandlePatchsFromServer(game.Url("/$version/patch.json"), 1, newest));
+  }
+};
+
+TEST_F(Patches, AreUnpackedFromTheOldestThatIsNeededAndThenTheApplicationRestarts) {
+  Serve(2, {{"art/a", "2"}, {"art/deep/b", "2"}});
+  Serve(3, {{"art/a", "3"}});
+  Serve(5, {{"art/a", "5"}});
+  ASSERT_TRUE(Apply(5));
+  EXPECT_THAT(errors, ElementsAre(U::ErrCode::ERequestPatchList));  // of version 4
+  EXPECT_EQ(CountRequests("/3/all.zip"), 0u);
+  EXPECT_EQ(Read(Bundles() / "art/a") + Read(Bundles() / "art/deep/b"), "52");
+  EXPECT_THAT(Read(Bundles() / "files.txt"), HasSubstr(R"("art/a":["5"])"));
+  EXPECT_THAT(ScriptedJava::Get().TakeCalls(), Contains(HasSubstr("reboot()")));
+  EXPECT_EQ(events.Count("asset_updator_end"), 1u);
+}
+
+TEST_F(Patches, OneThatDoesNotComeOrDoesNotUnpackEndsTheRunUnrecorded) {
+  Serve(2, {{"art/a", "2"}});
+  for (const auto& [answer, tries] :
+       {std::pair(Answer{.status = 503}, 4u), std::pair(Answer{.body = "no archive"}, 1u)}) {
+    AnswerWith("all.zip", answer);
+    ASSERT_TRUE(Apply(2));
+    EXPECT_EQ(CountRequests("all.zip"), tries);
+    EXPECT_THAT(errors, ElementsAre(U::ErrCode::EDownloadPatch));
+    EXPECT_FALSE(fs::exists(Bundles() / "files.txt"));
+  }
+  EXPECT_EQ(events.Count("asset_updator_end"), 0u);
+}
+
+class Package : public UpdaterTest {
+ protected:
+  Package() {
+    U::_6M = 4;
+    scenix::WriteFileAtomic(game.ServerFiles() / "1/game_1.0.10.apk", "aaaabbbbcccccc");
+    AmendServer({{"downdload_url", game.Url("/$CHANNEL_ID/game_1.0.10.apk")}});
+  }
+  ~Package() override { U::_6M = 6 << 20; }
+
+  static std::string Md5(std::string_view text) {
+    return Druv::Common::AlgorithmUtils::HashUtf8MD5(text);
+  }
+  bool RunUntilPending() {
+    Begin();
+    return RunUntil([] { return Updater() && Updater()->shouldInstallApk; }, 0.01);
+  }
+};
+
+TEST_F(Package, ANewerOneEndsTheRunWithAPromptThatInstallsIt) {
+  scenix::WriteFileAtomic(Bundles() / "game_1.0.1.apk", "old");
+  scenix::WriteFileAtomic(Bundles() / "dlls/old", "old");
+  ASSERT_TRUE(RunUntilPending());
+  EXPECT_EQ(Read(Bundles() / "game_1.0.10.apk"), "aaaabbbbcccccc");
+  EXPECT_FALSE(fs::exists(Bundles() / "game_1.0.1.apk") || fs::exists(Bundles() / "dlls"));
+  RunFor(1);
+  scenix::SceneObject::Find("ConfirmRoot/Install")
+      ->GetComponent<scenix::UIButton>()
+      ->onClick->Invoke();
+  EXPECT_THAT(ScriptedJava::Get().TakeCalls(),
+              Contains(HasSubstr("installApk(String " + (Bundles() / "game_1.0.10.apk").string())));
+  EXPECT_EQ(events.Count("asset_updator_end"), 0u);
+}
+
+TEST_F(Package, OnlyPartsThatAreMissingOrWrongAreFetched) {
+  AmendServer({{"md5", ValueMap{{"ac", Md5("cccccc")}, {"aa", Md5("aaaa")}, {"ab", Md5("bbbb")}}}});
+  scenix::WriteFileAtomic(Bundles() / "game_1.0.10.apkab", "bbbb");
+  scenix::WriteFileAtomic(Bundles() / "game_1.0.10.apkaa", "aa");
+  scenix::WriteFileAtomic(Bundles() / "game_1.0.9.apkac", "of another version");
+  std::vector<std::string> ranges;
+  Misbehave([&](const Request& request) -> std::optional<Answer> {
+    if (!request.target.ends_with(".apk")) return std::nullopt;
+    ranges.push_back(*scenix::FindHeader(request.headers, "Range"));
+    return ranges.size() == 1 ? std::optional(Answer{.status = 206, .body = "xxxx"}) : std::nullopt;
+  });
+  ASSERT_TRUE(RunUntilPending());
+  Misbehave(nullptr);
+  EXPECT_THAT(ranges, ElementsAre("bytes=0-3", "bytes=0-3", "bytes=8-"));
+  EXPECT_EQ(Read(Bundles() / "game_1.0.10.apk"), "aaaabbbbcccccc");
+  EXPECT_FALSE(fs::exists(Bundles() / "game_1.0.10.apkab"));
+}
+
+TEST_F(Package, OneThatNeverComesIsShownAsAnError) {
+  AnswerWith(".apk", {.status = 503});
+  Begin();
+  ASSERT_TRUE(RunUntil([&] { return CountRequests(".apk") > 0; }));
+  ASSERT_TRUE(RunUntil([&] { return !errors.empty(); }, 1));
+  EXPECT_EQ(CountRequests(".apk"), 21u);
+}
+
+TEST_F(Package, WhatIsNoNewerPackageIsPassedOver) {
+  const ValueMap cases[] = {
+      {{"downdload_url", game.Url("/game_1.0.0.apk")}},
+      {{"downdload_url", game.Url("/9.0/game.apk")}},
+      {{"downdload_url", game.Url("/game_9.0.zip")}},
+      {{"downdload_url", game.Url("/game_9.0.apk")}, {"md5", ValueMap{{"/../a", ""}}}}};
+  for (const ValueMap& members : cases) {
+    AmendServer(members);
+    EXPECT_TRUE(Update()) << scenix::WriteJson(members);
+    EXPECT_THAT(errors, IsEmpty());
+  }
+}
+
+TEST_F(Package, ScriptsFetchOneThemselves) {
+  Idle();
+  Run("url, path, md5 = '" + game.Url("/1/game_1.0.10.apk") + "', '" +
+      (Bundles() / "own.apk").string() + "', '" + Md5("bbbb") + R"(' notes = {}
+      local host = CS.scenix.SceneObject.Find("AssetsUpdator"):GetComponent(CS.AssetsUpdator)
+      local function Note(name) return function(code, part) notes[name] = code .. "/" .. part end end
+      CS.AssetsUpdator.DownloadApk_Async(host, url, nil, Note "whole", path)
+      CS.AssetsUpdator.DownloadApk_Async(host, url .. "x", nil, Note "lost", path .. "x")
+      CS.AssetsUpdator.DownloadApk_Md5_Async(host, url, nil, Note "part", path, "ab", md5, 1, false))");
+  ASSERT_TRUE(RunUntil(
+      [] { return !Run("return notes.whole and notes.lost and notes.part").IsNone(); }, kQuick));
+  EXPECT_EQ(Run("return notes.whole .. ' ' .. notes.lost .. ' ' .. notes.part"), "0/0 1/0 0/1");
+}
+
+}  // namespace
+}  // namespace Launch
