@@ -29,6 +29,14 @@ bool IsAny(const Episodes& children, const Test& test) {
   return false;
 }
 
+template <class Call>
+void ForEach(const Episodes& children, const Call& call) {
+  IsAny(children, [&](Episode& child) {
+    Guard([&] { call(child); });
+    return false;
+  });
+}
+
 }  // namespace
 
 void Episode::Play(bool) {}
@@ -175,16 +183,12 @@ void Episode::AddPlayedTime(float began, Episodes BattlePlayer::*list) {
   player->realTimeOfBattle += Time::Now() - began;
 }
 
-void PlayAll(Episodes children) {
-  for (const Step& child : children) {
-    if (child) Guard([&] { child->Play(false); });
-  }
+void PlayAll(const Episodes& children) {
+  ForEach(children, [](Episode& child) { child.Play(false); });
 }
 
-void StopAll(Episodes children) {
-  for (const Step& child : children) {
-    if (child) Guard([&] { child->Stop(); });
-  }
+void StopAll(const Episodes& children) {
+  ForEach(children, [](Episode& child) { child.Stop(); });
 }
 
 bool IsAnyPlaying(const Episodes& children) {

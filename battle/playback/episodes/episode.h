@@ -131,10 +131,11 @@ class Episode : public LoadingTask {
   bool isPooled_ = false;
 };
 
-// Work on the children of a step. A child may reach the scripts, and they may clear the battle, and
-// with it the list, before the call returns. One that fails to start or stop is logged.
-void PlayAll(Episodes children);
-void StopAll(Episodes children);
+// Work on the children of a step. A child may reach the scripts, and they may clear the battle; the
+// walk then ends with the emptied list, which itself has to outlive the call. A child that fails to
+// start or stop is logged.
+void PlayAll(const Episodes& children);
+void StopAll(const Episodes& children);
 bool IsAnyPlaying(const Episodes& children);
 bool IsAnyAwaited(const Episodes& children);  // plays, and should be waited for
 void CollectAll(const Episodes& children, LoadingTasks& tasks);

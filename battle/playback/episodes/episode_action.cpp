@@ -25,6 +25,14 @@ bool Has(const std::vector<Episodes>& lists, int32_t segment) {
   return segment >= 0 && static_cast<size_t>(segment) < lists.size();
 }
 
+void MuteUnreached(const std::vector<Ref<Track>>& tracks, const EpisodeAction& action) {
+  for (const Ref<Track>& track : tracks) {
+    if (!track) continue;
+    if (const auto segment = SegmentOf(track)) track->muted = !action.IsTrackValid(*segment);
+    MuteUnreached(track->children, action);
+  }
+}
+
 double FirstHandOver(const Timeline& timeline) {
   double first = timeline.GetDuration();
   for (const Ref<Track>& track : timeline.tracks) {
@@ -65,12 +73,13 @@ void EpisodeAction::Play(bool main) {
 }
 
 void EpisodeAction::PlayCompanions() {
-  for (const Step& child : Episodes(viceAction)) {
+  for (size_t i = 0; i < viceAction.size(); ++i) {
+    const Step child = viceAction[i];
     if (const auto* action = dynamic_cast<EpisodeAction*>(child.get())) {
       const auto other = action->GetRole(true);
       if (other && action->IsDeath()) RaiseGuarded(BattleEvent::OnRoleDeadInfo, other->id);
     }
-    PlayAll({child});
+    if (child && i < viceAction.size()) Guard([&] { child->Play(false); });
   }
 }
 
@@ -88,12 +97,7 @@ void EpisodeAction::Bind(Ref<Director> director, Ref<Timeline> timeline) {
 }
 
 void EpisodeAction::MuteUnreachedSegments() {
-  if (!skill) return;
-  for (const TimelineOutput& output : skill->GetOutputs()) {
-    if (const auto segment = SegmentOf(output.sourceObject)) {
-      output.sourceObject->muted = !IsTrackValid(*segment);
-    }
-  }
+  if (skill) MuteUnreached(skill->tracks, *this);
 }
 
 bool EpisodeAction::IsTrackValid(int32_t segment) const {
@@ -161,8 +165,8 @@ void EpisodeAction::PlayComplete() {
 void EpisodeAction::Stop() {
   playState = EpisodePlayState::Stop;
   if (const auto actor = GetRole(false)) actor->StopDirector(Shared(this));
-  for (size_t i = 0; i < onHitAction.size(); ++i) StopAll(onHitAction[i]);
-  for (size_t i = 0; i < onReviveAction.size(); ++i) StopAll(onReviveAction[i]);
+  for (size_t i = 0; i < onHitAction.size(); ++i) StopAll(Episodes(onHitAction[i]));
+  for (size_t i = 0; i < onReviveAction.size(); ++i) StopAll(Episodes(onReviveAction[i]));
   StopAll(viceAction);
   StopAll(multiSegmentAction);
 }
@@ -173,6 +177,7 @@ void EpisodeAction::OnHit(int32_t segment) {
   if (!Has(onHitAction, segment)) return;
   for (const Step& child : Episodes(onHitAction[static_cast<size_t>(segment)])) {
     if (child) Guard([&] { PlayHitChild(*child); });
+    if (onHitAction.empty()) return;  // a handler has cleared the battle
   }
   PlayAll(multiSegmentAction);
 }
@@ -194,7 +199,7 @@ void EpisodeAction::OnDie() {
 }
 
 void EpisodeAction::OnRevive(int32_t segment) {
-  if (Has(onReviveAction, segment)) PlayAll(onReviveAction[static_cast<size_t>(segment)]);
+  if (Has(onReviveAction, segment)) PlayAll(Episodes(onReviveAction[static_cast<size_t>(segment)]));
 }
 
 // ---- Children ----

@@ -184,6 +184,10 @@ void BattlePlayer::ClearBattle() {
 
 void BattlePlayer::ClearBattleRightPals() {
   const Raised clearing(isClearing_);
+  // A skill that played on would send its events to a step that is another one's by then.
+  for (const Roles* team : {&roles, &weapons}) {
+    for (const auto& [id, role] : *team) role->StopAllDirector();
+  }
   if (hub && hub->fxManager) hub->fxManager->Reset();
   if (lensrigController) lensrigController->Stop();
   for (const Episodes* list : {&prelude, &episodes, &postlude}) UnloadEpisodes(*list);

@@ -28,6 +28,7 @@ class Player : public TestBattle {
     player->AppendAction(target, reaction, 0)->SetSkillProperty("die", reaction == "die");
     player->AppendHud(target, -30, 0, 0, 0, caster, 30);
     player->AppendCountDamage(target, caster, 30, 0);
+    player->AppendAction(caster, "hurt", 0);  // he is busy, and it is passed over
     player->EndSkill();
   }
   EpisodeAction& Action(size_t index) {
@@ -276,15 +277,18 @@ TEST_F(Player, HandlersMayEndTheBattleFromInside) {
   EXPECT_THAT(play(BattleEvent::OnRoundBegin, clear), ElementsAre("BattleBegin", "round 1"));
   EXPECT_THAT(play(BattleEvent::OnRoleDeadInfo, clear),
               ElementsAre("BattleBegin", "round 1", "round 2", "dead 6"));
+  EXPECT_THAT(play(BattleEvent::OnBattleHpChange, clear),
+              ElementsAre("BattleBegin", "round 1", "round 2", "dead 6", "damage 30 to 6"));
   EXPECT_THAT(TakeErrors(), IsEmpty());
 }
 
 TEST_F(Player, AFurtherBattleKeepsTheLeftTeam) {
   Describe({5, 6});
   Strike(5, 6, "die");
+  Strike(5, 6);
   Load();
   player->Play();
-  PassUntilEnd();
+  Pass(1.25);  // the second skill still owes its hit
   const auto model = RoleOf(5)->roleGO;
   player->ClearBattleRightPals();
   EXPECT_EQ(player->GetRole(6, false), nullptr);
@@ -296,6 +300,8 @@ TEST_F(Player, AFurtherBattleKeepsTheLeftTeam) {
   Load();
   EXPECT_EQ(RoleOf(5)->roleGO, model);
   EXPECT_EQ(RoleOf(20)->node->GetName(), "Summon8");
+  EXPECT_THAT(TakeEvents(), ElementsAre("BattleBegin", "dead 6", "damage 30 to 6"));
+  EXPECT_FALSE(RoleOf(5)->IsPlayingSkill());
   player->Play();
   PassUntilEnd();
   EXPECT_THAT(events, Contains("damage 30 to 5"));
