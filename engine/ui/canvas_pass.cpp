@@ -1,9 +1,11 @@
 // What each frame does for the canvases.
 #include <algorithm>
+#include <optional>
 #include <vector>
 
 #include "engine/base/guard.h"
 #include "engine/draw/drawing.h"
+#include "engine/math/vectors.h"
 #include "engine/ui/canvas.h"
 #include "engine/ui/graphics/mask.h"
 #include "engine/ui/layout/layout.h"
@@ -23,113 +25,154 @@ class CanvasPass {
     }
     UILayout::RebuildMarked();
 
-    for (const Ref<UICanvas>& canvas : UICanvas::GetAll()) canvas->graphics_.clear();
-    for (const Ref<UICanvas>& root : roots) {
-      if (root) Collect(*root->GetSceneObject(), nullptr);
+    Collect(roots);
+    if (RebuildMeshes(
+            [](const UIGraphic& graphic) { return graphic.meshDirty_ || graphic.IsMeshStale(); })) {
+      // A text that has made its font's atlas grow has put those before it out of date, and any
+      // graphic may have moved its children.
+      RebuildMeshes([](const UIGraphic& graphic) { return graphic.IsMeshStale(); });
+      Collect(roots);
     }
-    // A text that makes its font's atlas grow puts those before it out of date.
-    if (RebuildMeshes()) RebuildMeshes();
+    if (!std::ranges::is_sorted(shown_, {}, &Shown::order)) {
+      std::ranges::stable_sort(shown_, {}, &Shown::order);
+    }
   }
 
-  // What the graphics of the canvases that `isWanted` picks look like now, back to front.
-  template <class IsWanted>
-  static void ListDraws(const IsWanted& isWanted, std::vector<Draw>& draws) {
-    std::vector<std::pair<Ref<UIGraphic>, Ref<UICanvas>>> shown;
-    for (const Ref<UICanvas>& canvas : UICanvas::GetAll()) {
-      if (!isWanted(*canvas)) continue;
-      const Ref<UICanvas> sorting = canvas->GetSortingCanvas();
-      for (const Ref<UIGraphic>& graphic : canvas->graphics_) {
-        if (graphic && graphic->depth_ >= 0) shown.emplace_back(graphic, sorting);
+  // Calls `take` with a draw for each graphic of the canvases that `isWanted` picks, back to front,
+  // as the last Run left them.
+  template <class IsWanted, class Take>
+  void ListDraws(const IsWanted& isWanted, const Take& take) const {
+    Ref<UICanvas> sorting;
+    std::optional<Draw> common;  // to the graphics of that canvas; none when it isn't wanted
+    for (const Shown& shown : shown_) {
+      const UIGraphic* graphic = shown.graphic.Get();
+      if (shown.alpha <= 0 || graphic == nullptr || graphic->depth_ < 0) continue;
+      if (std::exchange(sorting, shown.sorting) != shown.sorting) {
+        common = sorting && isWanted(*sorting) ? std::optional(DrawOf(*sorting)) : std::nullopt;
       }
+      if (!common || graphic->mesh_->GetVertexCount() == 0) continue;
+      Draw draw = *common;
+      draw.mesh = graphic->drawn_;
+      draw.material = graphic->GetMaterial();
+      draw.texture = graphic->GetMainTexture();
+      draw.tint = graphic->tint_ * WithAlpha(kWhite, shown.alpha);
+      draw.toWorld = shown.toWorld;
+      draw.clip = shown.clip;
+      take(std::move(draw));
     }
-    std::ranges::sort(shown, {}, [](const auto& entry) {
-      return std::pair(entry.second->sortingOrder, entry.first->depth_);
-    });
-    for (const auto& [graphic, sorting] : shown) AddDraw(*graphic, *sorting, draws);
   }
 
  private:
-  static void AddDraw(const UIGraphic& graphic, const UICanvas& sorting, std::vector<Draw>& draws) {
-    const Ref<SceneObject> object = graphic.GetSceneObject();
-    const Color tint = graphic.tint_ * WithAlpha(kWhite, UICanvasGroup::SumAbove(object).alpha);
-    if (tint.a <= 0 || graphic.mesh_->GetVertexCount() == 0) return;
-    const auto mask = object->GetComponent<UIMask>();
-    if (mask && mask->IsEnabled() && !mask->showMaskGraphic) return;
-    const std::optional<Rect> visible = UIMask::GetVisibleArea(graphic);
-    if (visible && !visible->Overlaps(UIMask::GetScreenArea(graphic))) return;
-    draws.push_back({.mesh = graphic.drawn_,
-                     .material = graphic.GetMaterial(),
-                     .toWorld = object->GetTransform()->GetLocalToWorld(),
-                     .layer = sorting.GetSceneObject()->GetLayer(),
-                     .sortingLayer = SortingLayers::IdOf(sorting.sortingLayerName),
-                     .sortingOrder = sorting.sortingOrder,
-                     .tint = tint,
-                     .texture = graphic.GetMainTexture(),
-                     .clip = visible,
-                     .sortedAt = sorting.GetTransform()->GetPosition()});
+  // What an object takes over from those above it.
+  struct Inherited {
+    UICanvas* canvas = nullptr;
+    UICanvas* sorting = nullptr;
+    Matrix4 toWorld{1};
+    float alpha = 1;
+    std::optional<Rect> clip = {};
+  };
+  struct Shown {
+    Ref<UIGraphic> graphic;
+    Ref<UICanvas> sorting;
+    int order;
+    float alpha;
+    Matrix4 toWorld;
+    std::optional<Rect> clip;
+  };
+
+  static Draw DrawOf(const UICanvas& sorting) {
+    return {.layer = sorting.GetSceneObject()->GetLayer(),
+            .sortingLayer = SortingLayers::IdOf(sorting.sortingLayerName),
+            .sortingOrder = sorting.sortingOrder,
+            .sortedAt = sorting.GetTransform()->GetPosition()};
   }
 
-  // Runs no code of the game, so the tree stands still.
-  void Collect(const SceneObject& object, UICanvas* canvas) {
-    if (!object.IsActiveInHierarchy()) return;
-    if (UICanvas* own = object.GetComponent<UICanvas>().Get()) {
-      if (!own->IsActiveAndEnabled()) return;
-      canvas = own;
-      canvas->renderOrder_ = canvasCount_++;
+  // Runs no code of the game, so the trees stand still.
+  void Collect(const std::vector<Ref<UICanvas>>& roots) {
+    shown_.clear();
+    canvasCount_ = 0;
+    for (const Ref<UICanvas>& canvas : UICanvas::GetAll()) canvas->graphics_.clear();
+    for (const Ref<UICanvas>& root : roots) {
+      if (!root) continue;
+      Inherited above;
+      if (const Ref<SceneObject> parent = root->GetSceneObject()->GetParent()) {
+        above.toWorld = parent->GetTransform()->GetLocalToWorld();
+        above.alpha = UICanvasGroup::SumAbove(parent).alpha;
+      }
+      Collect(*root->GetTransform(), above);
     }
+  }
+
+  void Collect(const Transform& place, Inherited state) {
+    const SceneObject& object = *place.GetSceneObject();
+    if (!object.IsActiveInHierarchy()) return;
+    state.toWorld *=
+        Compose(place.GetLocalPosition(), place.GetLocalRotation(), place.GetLocalScale());
+    if (UICanvas* canvas = object.GetComponent<UICanvas>().Get()) {
+      if (!canvas->IsActiveAndEnabled()) return;
+      Enter(*canvas, state);
+    }
+    if (state.canvas == nullptr) return;
+    const UICanvasGroup* group = object.GetComponent<UICanvasGroup>().Get();
+    if (group != nullptr && group->IsEnabled()) {
+      state.alpha = group->alpha * (group->ignoreParentGroups ? 1 : state.alpha);
+    }
+    const UIMask* mask = object.GetComponent<UIMask>().Get();
+    if (mask != nullptr && !mask->IsActiveAndEnabled()) mask = nullptr;
+
     UIGraphic* graphic = object.GetComponent<UIGraphic>().Get();
     if (graphic != nullptr && graphic->IsActiveAndEnabled()) {
-      graphic->depth_ = static_cast<int>(graphics_.size());
-      graphics_.emplace_back(graphic);
-      canvas->graphics_.emplace_back(graphic);
+      graphic->depth_ = static_cast<int>(shown_.size());
+      state.canvas->graphics_.emplace_back(graphic);
+      const float alpha = mask == nullptr || mask->showMaskGraphic ? state.alpha : 0;
+      shown_.push_back(
+          {graphic, state.sorting, state.sorting->sortingOrder, alpha, state.toWorld, state.clip});
     }
-    const Transform& place = *object.GetTransform();
-    for (size_t i = 0; i < place.GetChildCount(); ++i) {
-      Collect(*place.GetChild(i)->GetSceneObject(), canvas);
-    }
+    if (mask != nullptr) state.clip = mask->Narrow(state.clip);
+    for (size_t i = 0; i < place.GetChildCount(); ++i) Collect(*place.GetChild(i), state);
   }
 
-  // False when no font can have changed.
-  bool RebuildMeshes() {
+  void Enter(UICanvas& canvas, Inherited& state) {
+    canvas.renderOrder_ = canvasCount_++;
+    state.canvas = &canvas;
+    if (state.sorting != nullptr && !canvas.overrideSorting) return;
+    state.sorting = &canvas;
+    state.clip.reset();
+  }
+
+  // False when none was due. By index, as a graphic may have the canvases updated.
+  template <class IsDue>
+  bool RebuildMeshes(const IsDue& isDue) {
     bool any = false;
-    for (const Ref<UIGraphic>& graphic : graphics_) {
-      if (!graphic || !graphic->IsActiveAndEnabled()) continue;
-      if (!(isFirstRound_ && graphic->meshDirty_) && !graphic->IsMeshStale()) continue;
+    for (size_t i = 0; i < shown_.size(); ++i) {
+      UIGraphic* graphic = shown_[i].graphic.Get();
+      if (graphic == nullptr || !graphic->IsActiveAndEnabled() || !isDue(*graphic)) continue;
       any = true;
-      Guard([&] { graphic->RebuildMesh(); }, graphic.Get());
+      Guard([&] { graphic->RebuildMesh(); }, graphic);
     }
-    isFirstRound_ = false;
     return any;
   }
 
-  std::vector<Ref<UIGraphic>> graphics_;
+  std::vector<Shown> shown_;
   int canvasCount_ = 0;
-  bool isFirstRound_ = true;
 };
-
-void UICanvas::UpdateAll() {
-  CanvasPass().Run();
-}
 
 namespace {
 
+CanvasPass pass;
+
 void UpdateAndDrawOverlays() {
-  if (UICanvas::GetAll().empty()) return UILayout::RebuildMarked();
-  UICanvas::UpdateAll();
-  std::vector<Draw> draws;
-  CanvasPass::ListDraws([](const UICanvas& canvas) { return canvas.IsOverlay(); }, draws);
-  for (Draw& draw : draws) Drawing::SubmitOverlay(std::move(draw));
+  pass.Run();
+  pass.ListDraws([](const UICanvas& canvas) { return canvas.IsOverlay(); },
+                 &Drawing::SubmitOverlay);
 }
 
 void DrawFor(const Camera& camera, std::vector<Draw>& draws) {
-  CanvasPass::ListDraws(
-      [&](const UICanvas& canvas) {
-        if (canvas.IsOverlay() || !camera.SeesLayer(canvas.GetSceneObject()->GetLayer())) {
-          return false;
-        }
-        return canvas.GetMode() == CanvasMode::World || canvas.GetCamera().Get() == &camera;
-      },
-      draws);
+  const auto isSeen = [&](const UICanvas& canvas) {
+    if (canvas.IsOverlay() || !camera.SeesLayer(canvas.GetSceneObject()->GetLayer())) return false;
+    return canvas.GetMode() == CanvasMode::World || canvas.GetCamera().Get() == &camera;
+  };
+  pass.ListDraws(isSeen, [&](Draw draw) { draws.push_back(std::move(draw)); });
 }
 
 const bool kEntered = [] {
@@ -139,5 +182,9 @@ const bool kEntered = [] {
 }();
 
 }  // namespace
+
+void UICanvas::UpdateAll() {
+  pass.Run();
+}
 
 }  // namespace scenix

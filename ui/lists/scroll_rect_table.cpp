@@ -104,6 +104,18 @@ int ScrollRectTable::GetIndex(const Item& item) const {
   return slot == slots_.end() ? kFree : slot->index;
 }
 
+std::vector<ScrollRectTable::Item> ScrollRectTable::GetViews() const {
+  std::vector<Item> views;
+  for (const Slot& slot : slots_) views.push_back(slot.view);
+  return views;
+}
+
+std::vector<int> ScrollRectTable::GetViewIndices() const {
+  std::vector<int> indices;
+  for (const Slot& slot : slots_) indices.push_back(slot.index);
+  return indices;
+}
+
 void ScrollRectTable::Scroll(int newHead, bool force) {
   const int head = std::max(std::min(newHead, recordCount), 0);
   const int current = currFirstIndex;
@@ -260,6 +272,8 @@ const auto kTable = Register<Table, Component>()
                         .Field<&Table::mStarted>()
                         .NotStored()
                         .Property<&Table::GetData, &Table::ReplaceData>("data")
+                        .Property<&Table::GetViews>("repositionTileList")
+                        .Property<&Table::GetViewIndices>("repositionTileIndexList")
                         .Method<&Table::SetData>()
                         .Method<&Table::CalcPage>()
                         .Method<&Table::InsertData>(-1)

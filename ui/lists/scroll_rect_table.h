@@ -48,6 +48,9 @@ class ScrollRectTable : public scenix::Component {
 
   Item GetItem(int index) const;         // absent when the record has no view
   int GetIndex(const Item& item) const;  // -1 when it shows none
+  // All views, and the index that each is bound to.
+  std::vector<Item> GetViews() const;
+  std::vector<int> GetViewIndices() const;
 
   void Scroll(int newHead, bool force);
   void PreRefresh(int i, int newHeadIndex, int currIndex, bool force);

@@ -90,7 +90,7 @@ TEST_F(ScrollRectTableTest, FingerMovesThePageAndOnlyWhatEntersIsRendered) {
   Run("list:ScrollTo(20)");
   EXPECT_EQ(Rendered(), "r21 r22 r23 r24 r25");
   EXPECT_EQ(list->GetItem(21), last);
-  EXPECT_EQ(list->GetTransform()->GetChildCount(), 6u);
+  EXPECT_EQ(Run("return table.concat(list.repositionTileIndexList, ' ')"), "20 24 23 22 21");
 
   Run("list:Refresh(-1)");
   EXPECT_EQ(Rendered(), "r1 r2 r3 r4 r5");

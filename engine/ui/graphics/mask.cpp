@@ -8,15 +8,6 @@
 
 namespace scenix {
 
-namespace {
-
-Rect Common(const Rect& a, const Rect& b) {
-  const Vector2 min = glm::max(a.Min(), b.Min());
-  return Rect::Between(min, glm::max(min, glm::min(a.Max(), b.Max())));
-}
-
-}  // namespace
-
 bool UIMask::IsRaycastLocationValid(const Vector2& screenPoint, const Ref<Camera>& camera) {
   return !IsActiveAndEnabled() || GetRectangle()->ContainsScreenPoint(screenPoint, camera);
 }
@@ -28,10 +19,15 @@ std::optional<Rect> UIMask::GetVisibleArea(const UIElement& element) {
     object = object->GetParent();
     if (!object || (canvas && canvas->overrideSorting)) return visible;
     const auto mask = object->GetComponent<UIMask>();
-    if (!mask || !mask->IsActiveAndEnabled()) continue;
-    const Rect area = GetScreenArea(*mask);
-    visible = visible ? Common(area, *visible) : area;
+    if (mask && mask->IsActiveAndEnabled()) visible = mask->Narrow(visible);
   }
+}
+
+Rect UIMask::Narrow(const std::optional<Rect>& visible) const {
+  const Rect own = GetScreenArea(*this);
+  if (!visible) return own;
+  const Vector2 min = glm::max(own.Min(), visible->Min());
+  return Rect::Between(min, glm::max(min, glm::min(own.Max(), visible->Max())));
 }
 
 Rect UIMask::GetScreenArea(const UIElement& element) {

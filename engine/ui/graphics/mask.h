@@ -13,6 +13,8 @@ class UIMask : public UIElement, public RaycastFilter {
 
   // The part of the screen that the masks above `element` leave it; nothing when there is no mask.
   static std::optional<Rect> GetVisibleArea(const UIElement& element);
+  // What it leaves of such a part.
+  Rect Narrow(const std::optional<Rect>& visible) const;
   // The box around the element's rectangle on the screen.
   static Rect GetScreenArea(const UIElement& element);
 
