@@ -1,19 +1,10 @@
 #pragma once
 
-#include <cstdint>
-#include <optional>
-#include <span>
-#include <string>
-#include <string_view>
-
-#include "engine/base/bytes.h"
+#include "engine/base/base64.h"
 
 namespace Druv::Common {
 
-// Standard Base64 with padding, in one line.
-std::string ToBase64(std::span<const uint8_t> bytes);
-
-// White space in the text is passed over. Nothing when it isn't Base64.
-std::optional<scenix::Bytes> FromBase64(std::string_view text);
+using scenix::FromBase64;
+using scenix::ToBase64;
 
 }  // namespace Druv::Common

@@ -2,6 +2,7 @@
 
 #include <memory>
 
+#include <curl/curl.h>
 #include <openssl/err.h>
 #include <openssl/pem.h>
 #include <openssl/ssl.h>
@@ -61,6 +62,17 @@ bool Authorities::Accept(std::span<const uint8_t> certificates, const std::strin
 
 void Authorities::ApplyTo(SSL_CTX* context) {
   SSL_CTX_set1_cert_store(context, GetStore());
+}
+
+// In place of libcurl's own list, which it would read again and again.
+void Authorities::ApplyToTransfer(void* curl) {
+  curl_easy_setopt(curl, CURLOPT_CAINFO, nullptr);
+  curl_easy_setopt(curl, CURLOPT_CAPATH, nullptr);
+  curl_easy_setopt(
+      curl, CURLOPT_SSL_CTX_FUNCTION, +[](CURL*, void* context, void*) -> CURLcode {
+        ApplyTo(static_cast<SSL_CTX*>(context));
+        return CURLE_OK;
+      });
 }
 
 }  // namespace scenix

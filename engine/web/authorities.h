@@ -23,6 +23,7 @@ class Authorities {
 
   // Makes an OpenSSL client context check certificates against them.
   static void ApplyTo(ssl_ctx_st* context);
+  static void ApplyToTransfer(void* curl);  // the same for a handle of libcurl
 };
 
 }  // namespace scenix

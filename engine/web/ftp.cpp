@@ -44,9 +44,11 @@ size_t Append(const char* data, size_t size, size_t count, Bytes* content) {
   return size * count;
 }
 
-// One exchange with the server. `setUp` says what it is; gives the last reply.
+// One exchange with the server. `setUp` says what it is, `read` takes its facts; gives the last
+// reply.
 std::string Exchange(const FtpTarget& target, const char* tried,
-                     const std::function<void(CURL*)>& setUp) {
+                     const std::function<void(CURL*)>& setUp,
+                     const std::function<void(CURL*)>& read = {}) {
   const std::unique_ptr<CURL, decltype(&curl_easy_cleanup)> curl(curl_easy_init(),
                                                                  &curl_easy_cleanup);
   std::string reply;
@@ -69,10 +71,19 @@ std::string Exchange(const FtpTarget& target, const char* tried,
   setUp(curl.get());
   const CURLcode code = curl_easy_perform(curl.get());
   if (code != CURLE_OK) {
-    throw Error(fmt::format("can't {} {}: {}", tried, WithoutAccount(target.url),
-                            reason[0] != 0 ? reason : curl_easy_strerror(code)));
+    long replyCode = 0;
+    curl_easy_getinfo(curl.get(), CURLINFO_RESPONSE_CODE, &replyCode);
+    throw FtpError(fmt::format("can't {} {}: {}", tried, WithoutAccount(target.url),
+                               reason[0] != 0 ? reason : curl_easy_strerror(code)),
+                   replyCode);
   }
+  if (read) read(curl.get());
   return reply;
+}
+
+void Collect(CURL* curl, Bytes& content) {
+  curl_easy_setopt(curl, CURLOPT_WRITEFUNCTION, &Append);
+  curl_easy_setopt(curl, CURLOPT_WRITEDATA, &content);
 }
 
 }  // namespace
@@ -89,11 +100,45 @@ std::string StoreByFtp(const FtpTarget& target, std::span<const uint8_t> content
 
 Bytes FetchByFtp(const FtpTarget& source) {
   Bytes content;
-  Exchange(source, "get the file", [&](CURL* curl) {
-    curl_easy_setopt(curl, CURLOPT_WRITEFUNCTION, &Append);
-    curl_easy_setopt(curl, CURLOPT_WRITEDATA, &content);
-  });
+  Exchange(source, "get the file", [&](CURL* curl) { Collect(curl, content); });
   return content;
+}
+
+int64_t MeasureByFtp(const FtpTarget& file) {
+  Bytes unused;  // the library's summary
+  curl_off_t size = -1;
+  Exchange(
+      file, "measure the file",
+      [&](CURL* curl) {
+        Collect(curl, unused);
+        curl_easy_setopt(curl, CURLOPT_NOBODY, 1L);
+      },
+      [&](CURL* curl) { curl_easy_getinfo(curl, CURLINFO_CONTENT_LENGTH_DOWNLOAD_T, &size); });
+  if (size < 0) throw FtpError("the server tells no size of " + WithoutAccount(file.url), 0);
+  return size;
+}
+
+std::string ListByFtp(const FtpTarget& folder, FtpListing listing) {
+  Bytes text;
+  Exchange(folder, "list the folder", [&](CURL* curl) {
+    Collect(curl, text);
+    curl_easy_setopt(curl, CURLOPT_DIRLISTONLY, listing == FtpListing::Names ? 1L : 0L);
+  });
+  return {text.begin(), text.end()};
+}
+
+void CommandByFtp(const FtpTarget& folder, const std::vector<std::string>& commands) {
+  std::unique_ptr<curl_slist, decltype(&curl_slist_free_all)> list(nullptr, &curl_slist_free_all);
+  for (const std::string& command : commands) {
+    if (command.find_first_of(std::string_view("\r\n\0", 3)) != std::string::npos) {
+      throw FtpError("can't send an FTP command that is not one line", 0);
+    }
+    list.reset(curl_slist_append(list.release(), command.c_str()));
+  }
+  Exchange(folder, "change the folder", [&](CURL* curl) {
+    curl_easy_setopt(curl, CURLOPT_NOBODY, 1L);
+    curl_easy_setopt(curl, CURLOPT_POSTQUOTE, list.get());
+  });
 }
 
 }  // namespace scenix

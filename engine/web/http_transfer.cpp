@@ -11,7 +11,6 @@
 
 #include <arpa/inet.h>
 #include <fmt/core.h>
-#include <openssl/ssl.h>
 
 #include "engine/base/error.h"
 #include "engine/base/text.h"
@@ -70,7 +69,7 @@ HttpTransfer::HttpTransfer(std::shared_ptr<WebExchange> exchange)
   SetAddress();
   SetHeaders();
   SetBody();
-  SetAuthorities();
+  Authorities::ApplyToTransfer(handle);
 }
 
 void HttpTransfer::SetAddress() {
@@ -131,17 +130,6 @@ void HttpTransfer::SetBody() {
                    body.empty() ? "" : reinterpret_cast<const char*>(body.data()));
   curl_easy_setopt(GetHandle(), CURLOPT_POST, 1L);
   if (method != "POST") curl_easy_setopt(GetHandle(), CURLOPT_CUSTOMREQUEST, method.c_str());
-}
-
-// In place of libcurl's own list, which it would read again and again.
-void HttpTransfer::SetAuthorities() {
-  curl_easy_setopt(GetHandle(), CURLOPT_CAINFO, nullptr);
-  curl_easy_setopt(GetHandle(), CURLOPT_CAPATH, nullptr);
-  curl_easy_setopt(
-      GetHandle(), CURLOPT_SSL_CTX_FUNCTION, +[](CURL*, void* context, void*) -> CURLcode {
-        Authorities::ApplyTo(static_cast<SSL_CTX*>(context));
-        return CURLE_OK;
-      });
 }
 
 size_t HttpTransfer::OnHeader(char* data, size_t size, size_t count, HttpTransfer* self) {

@@ -34,7 +34,6 @@ class HttpTransfer {
   void SetAddress();
   void SetHeaders();
   void SetBody();
-  void SetAuthorities();
 
   static size_t OnHeader(char* data, size_t size, size_t count, HttpTransfer* self);
   static size_t OnBody(char* data, size_t size, size_t count, HttpTransfer* self);

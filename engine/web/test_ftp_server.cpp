@@ -51,7 +51,7 @@ bool TestFtpServer::IsInstalled() {
   return access(kProgram, X_OK) == 0;
 }
 
-TestFtpServer::TestFtpServer()
+TestFtpServer::TestFtpServer(const std::string& settings)
     : folder_(MakeFolder()), listener_(socket(AF_INET, SOCK_STREAM | SOCK_CLOEXEC, 0)) {
   namespace fs = std::filesystem;
   fs::permissions(folder_, fs::perms::all & ~fs::perms::others_write);
@@ -66,7 +66,8 @@ TestFtpServer::TestFtpServer()
       << "secure_email_list_enable=YES\nemail_password_file=" << (folder_ / "passwords").string()
       << "\nanon_root=" << (folder_ / "root").string()
       << "\nsecure_chroot_dir=" << (folder_ / "empty").string()
-      << "\nrun_as_launching_user=" << (geteuid() == 0 ? "NO" : "YES") << '\n';
+      << "\nrun_as_launching_user=" << (geteuid() == 0 ? "NO" : "YES") << '\n'
+      << settings;
 
   sockaddr_in address{};
   address.sin_family = AF_INET;

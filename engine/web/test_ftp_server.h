@@ -17,7 +17,8 @@ class TestFtpServer {
   // Whether the server's program is on this machine.
   static bool IsInstalled();
 
-  TestFtpServer();
+  // `settings`: further lines for vsftpd.
+  explicit TestFtpServer(const std::string& settings = {});
   TestFtpServer(const TestFtpServer&) = delete;
   ~TestFtpServer();
 

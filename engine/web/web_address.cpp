@@ -1,5 +1,6 @@
 #include "engine/web/web_address.h"
 
+#include <cctype>
 #include <memory>
 
 #include <curl/curl.h>
@@ -47,6 +48,17 @@ WebAddress WebAddress::Parse(const std::string& text) {
     address.pathAndQuery += '?' + query;
   }
   return address;
+}
+
+std::string PercentEncode(std::string_view text, std::string_view kept) {
+  constexpr std::string_view kMarks = "-._~";
+  std::string encoded;
+  for (const unsigned char c : text) {
+    const bool isPlain =
+        (c < 0x80 && std::isalnum(c)) || kMarks.find(c) != kMarks.npos || kept.find(c) != kept.npos;
+    encoded += isPlain ? std::string(1, c) : fmt::format("%{:02X}", c);
+  }
+  return encoded;
 }
 
 std::string HostLineValue(const std::string& host, uint16_t port) {

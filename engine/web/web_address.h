@@ -2,6 +2,7 @@
 
 #include <cstdint>
 #include <string>
+#include <string_view>
 
 namespace scenix {
 
@@ -15,6 +16,9 @@ struct WebAddress {
   // Throws Error for what is no such address.
   static WebAddress Parse(const std::string& text);
 };
+
+// Escapes everything but the unreserved characters of RFC 3986 and those in `kept`.
+std::string PercentEncode(std::string_view text, std::string_view kept = {});
 
 // What a request's "Host" line says of a host and a port.
 std::string HostLineValue(const std::string& host, uint16_t port);

@@ -1,11 +1,11 @@
-#include "core/crypto/base64.h"
+#include "engine/base/base64.h"
 
 #include <algorithm>
 #include <cstdint>
 
 #include <openssl/evp.h>
 
-namespace Druv::Common {
+namespace scenix {
 
 std::string ToBase64(std::span<const uint8_t> bytes) {
   std::string text((bytes.size() + 2) / 3 * 4 + 1, '\0');  // the library adds a zero byte
@@ -15,7 +15,7 @@ std::string ToBase64(std::span<const uint8_t> bytes) {
   return text;
 }
 
-std::optional<scenix::Bytes> FromBase64(std::string_view text) {
+std::optional<Bytes> FromBase64(std::string_view text) {
   std::string packed;
   packed.reserve(text.size());
   for (const char letter : text) {
@@ -27,7 +27,7 @@ std::optional<scenix::Bytes> FromBase64(std::string_view text) {
       packed.find_first_not_of('=', letters) != text.npos) {
     return std::nullopt;
   }
-  scenix::Bytes bytes(packed.size() / 4 * 3);
+  Bytes bytes(packed.size() / 4 * 3);
   const int size = EVP_DecodeBlock(bytes.data(), reinterpret_cast<const uint8_t*>(packed.data()),
                                    static_cast<int>(packed.size()));
   if (size != static_cast<int>(bytes.size())) return std::nullopt;
@@ -35,4 +35,4 @@ std::optional<scenix::Bytes> FromBase64(std::string_view text) {
   return bytes;
 }
 
-}  // namespace Druv::Common
+}  // namespace scenix
