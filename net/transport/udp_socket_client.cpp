@@ -1,0 +1,270 @@
+#include "net/transport/udp_socket_client.h"
+
+#include <algorithm>
+
+#include "engine/base/byte_stream.h"
+#include "engine/base/guard.h"
+#include "engine/object/register.h"
+#include "net/wall_clock.h"
+
+namespace Druv::Base {
+
+using scenix::Bytes;
+using scenix::Log;
+using enum SOCKET_ERROR;
+
+namespace {
+
+constexpr uint8_t mHandshakePack[] = {0, 0, 0, 0};
+constexpr uint8_t mHeartPack[] = {1, 1, 1, 1};
+constexpr uint8_t mDisconnectPack[] = {2, 2, 2, 2};
+constexpr size_t kControlSize = 4;
+
+// When the game doesn't call Update for so long, the send thread keeps the conversation alive.
+constexpr std::chrono::milliseconds kLongestQuiet(2000);
+
+}  // namespace
+
+UDPSocketClient::~UDPSocketClient() {
+  EndThreads();
+}
+
+uint32_t UDPSocketClient::iclock() {
+  return static_cast<uint32_t>(UnixMilliseconds());
+}
+
+void UDPSocketClient::CreateConnection(const std::string& serverAddress, int32_t port) {
+  EndThreads();
+  reset_state();
+  mUdpClient.emplace(scenix::LookUpHost(serverAddress).front().WithPort(ToPort(port)));
+  m_oSendDataSwap.Create();
+  mInConnectStage = true;
+  mConnectStartTime = mLastReceiveTime = iclock();
+  mLastSendTime = mConnectStartTime - RESEND_CONNECT - 1;  // the first handshake is due
+  m_Abort = false;
+  m_bRunSend = true;
+  receiving_ = std::thread([this] { scenix::Guard([&] { ThreadReceive(); }); });
+  m_ThreadSend = std::thread([this] {
+    scenix::Guard([&] { ThreadSend(); });
+    m_bRunSend = false;
+  });
+}
+
+void UDPSocketClient::Update() {
+  const uint32_t current = iclock();
+  ++mCurFrame;
+  if (mInConnectStage) UpdateHandshake(current);
+  if (mConnectSucceed) UpdateConversation(current);
+}
+
+void UDPSocketClient::UpdateHandshake(uint32_t current) {
+  if (current - mConnectStartTime > CONNECT_TIMEOUT) {
+    mInConnectStage = false;
+    return Fail(SOCKET_ERROR_CONNECT_FAIL);
+  }
+  if (current - mLastSendTime > RESEND_CONNECT) {
+    mLastSendTime = current;
+    PushSend(mHandshakePack);
+  }
+  process_connect_packet();
+  NoteReceipt(current);
+}
+
+void UDPSocketClient::process_connect_packet() {
+  if (mRecvQueue.Empty()) mRecvQueue.Switch();
+  if (mRecvQueue.Empty()) return;
+  const Bytes reply = mRecvQueue.Pop();
+  const uint32_t conv =
+      reply.size() < kControlSize ? 0 : scenix::ByteParser(reply).Number<uint32_t>();
+  if (conv == 0) throw scenix::Error("inlvaid connect back packet");
+  init_kcp(conv);
+  mInConnectStage = false;
+  mConnectSucceed = true;
+  if (const auto sink = m_socketSink) sink->OnConnect(m_nSocketID);
+}
+
+void UDPSocketClient::init_kcp(uint32_t conv) {
+  mKcp.emplace(conv, [this](std::span<const uint8_t> datagram) { PushSend(datagram); });
+  mNeedUpdateFlag = true;
+}
+
+void UDPSocketClient::UpdateConversation(uint32_t current) {
+  process_recv_queue(current);
+  if (!mConnectSucceed) return;
+  if (mNeedUpdateFlag || static_cast<int32_t>(current - mNextUpdateTime) >= 0) {
+    mKcp->Update(current);
+    mNextUpdateTime = mKcp->Check(current);
+    mNeedUpdateFlag = false;
+  }
+  if (mCurFrame - mLasRecieveFrame > RECEIVE_FRAME_OUT &&
+      current - mLastReceiveTime > RECEIVE_TIMEOUT) {
+    Write(mDisconnectPack);  // past the queue, which is about to be emptied
+    Log::Warning("send disconnect data....");
+    if (m_socketSink) return Fail(SOCKET_ERROR_CLIENT_HANDSHAKE_TIMEOUT);
+  }
+  if (current - mLastSendTime > RESEND_HEART) {
+    mLastSendTime = current;
+    PushSend(mHeartPack);
+  }
+}
+
+void UDPSocketClient::process_recv_queue(uint32_t current) {
+  if (mRecvQueue.Empty()) mRecvQueue.Switch();
+  if (mRecvQueue.Empty()) return;
+  while (mConnectSucceed && !mRecvQueue.Empty()) {
+    const Bytes datagram = mRecvQueue.Pop();
+    mNeedUpdateFlag = true;
+    if (datagram.size() > kControlSize) {
+      mKcp->Input(datagram);
+      DeliverMessages();
+    } else if (std::ranges::equal(datagram, mDisconnectPack)) {
+      Log::Warning("recive disconnect data....");
+      if (const auto sink = m_socketSink) {
+        mConnectSucceed = false;
+        sink->OnConnectError(m_nSocketID, SOCKET_ERROR_SERVER_HANDSHAKE_DISCONNECT);
+      }
+      return;
+    }
+  }
+  NoteReceipt(current);
+}
+
+void UDPSocketClient::DeliverMessages() {
+  while (mConnectSucceed) {
+    const std::optional<size_t> size = mKcp->PeekSize();
+    if (!size) return;
+    if (*size > recievebuffer.size()) {
+      // It would stand in the way of all that follow.
+      Log::Error("the server's message of {0} bytes is larger than any that UDP carries", *size);
+      Write(mDisconnectPack);
+      mConnectSucceed = false;
+      return Fail(SOCKET_ERROR_CONNECT_ERROR);
+    }
+    mKcp->Receive(recievebuffer);
+    const auto sink = m_socketSink;
+    if (sink && *size > 0)
+      sink->OnReceive(m_nSocketID, recievebuffer, 0, static_cast<int32_t>(*size));
+  }
+}
+
+void UDPSocketClient::NoteReceipt(uint32_t current) {
+  mLastReceiveTime = current;
+  mLasRecieveFrame = mCurFrame;
+}
+
+void UDPSocketClient::Fail(SOCKET_ERROR reason) {
+  const auto sink = m_socketSink;
+  if (!sink) return;
+  Disconnect();
+  sink->OnConnectError(m_nSocketID, reason);
+}
+
+void UDPSocketClient::Send(NodePtr<NetData>) {
+  throw scenix::Error("public void Send(QueueNode<NetData> node) not implemented!");
+}
+
+void UDPSocketClient::Send(const Bytes& data, int32_t nSize) {
+  if (!mConnectSucceed) return;
+  if (!mKcp) return Log::Warning("TCP::Send()-->mKcp==null");
+  mKcp->Send(PartOf(data, 0, nSize));
+  mNeedUpdateFlag = true;
+}
+
+void UDPSocketClient::PushSend(std::span<const uint8_t> datagram) {
+  m_oSendDataSwap.Update();
+  NodePtr<ByteData> node = m_oSendDataSwap.Aloc(static_cast<int32_t>(datagram.size()));
+  std::ranges::copy(datagram, node->item->data.begin());
+  node->item->nLen = static_cast<int32_t>(datagram.size());
+  std::lock_guard lock(mutex_);
+  m_QueueToSend.push_back(std::move(node));
+  queued_.notify_one();
+}
+
+void UDPSocketClient::ThreadSend() {
+  for (;;) {
+    std::unique_lock lock(mutex_);
+    queued_.wait_for(lock, kLongestQuiet, [&] { return m_Abort || !m_QueueToSend.empty(); });
+    if (m_Abort) return;
+    if (m_QueueToSend.empty()) {
+      lock.unlock();
+      Write(mConnectSucceed ? mHeartPack : mHandshakePack);
+      continue;
+    }
+    NodePtr<ByteData> node = std::move(m_QueueToSend.front());
+    m_QueueToSend.pop_front();
+    lock.unlock();
+    Write(PartOf(node->item->data, 0, node->item->nLen));
+    m_oSendDataSwap.Recycle(std::move(node));
+  }
+}
+
+void UDPSocketClient::Write(std::span<const uint8_t> datagram) {
+  if (!mUdpClient->Send(datagram)) Log::Error("Send message error: num==");
+}
+
+// The first datagram isn't used: the conversation is the one that the server names in a later
+// answer.
+void UDPSocketClient::ThreadReceive() {
+  if (!mUdpClient->Receive()) return;
+  while (auto datagram = mUdpClient->Receive()) mRecvQueue.Push(std::move(*datagram));
+}
+
+void UDPSocketClient::Disconnect() {
+  mInConnectStage = false;
+  mConnectSucceed = false;
+  std::lock_guard lock(mutex_);
+  m_Abort = true;
+  m_QueueToSend.clear();
+  queued_.notify_all();
+}
+
+void UDPSocketClient::EndThreads() {
+  Disconnect();
+  if (mUdpClient) mUdpClient->StopReceiving();
+  JoinSocketThread(m_ThreadSend);
+  JoinSocketThread(receiving_);
+  mUdpClient.reset();
+}
+
+void UDPSocketClient::Close() {
+  EndThreads();
+  m_oSendDataSwap.Release();
+  reset_state();
+  m_socketSink = nullptr;
+}
+
+void UDPSocketClient::reset_state() {
+  mNeedUpdateFlag = mInConnectStage = mConnectSucceed = false;
+  mNextUpdateTime = mConnectStartTime = mLastSendTime = 0;
+  mRecvQueue.Clear();
+  mKcp.reset();
+}
+
+bool UDPSocketClient::CanClose() {
+  return !m_bRunSend;
+}
+
+std::string UDPSocketClient::dump_bytes(const Bytes& buf, int32_t size) {
+  std::string text;
+  for (const uint8_t byte : PartOf(buf, 0, size)) text += scenix::ToText(byte) + ' ';
+  return text;
+}
+
+namespace {
+using U = UDPSocketClient;
+const auto kClient = scenix::Register<U, ISocketClient>()
+                         .Constant<&U::CONNECT_TIMEOUT>()
+                         .Constant<&U::RESEND_CONNECT>()
+                         .Constant<&U::RECEIVE_TIMEOUT>()
+                         .Constant<&U::RESEND_HEART>()
+                         .Constant<&U::RECEIVE_FRAME_OUT>()
+                         .Method<scenix::Overload<void(NodePtr<NetData>)>(&U::Send)>()
+                         .Method<scenix::Overload<void(const Bytes&, int32_t)>(&U::Send)>()
+                         .Method<&U::iclock>()
+                         .Method<&U::dump_bytes>();
+const auto kPacker = scenix::Register<UDPPacker, IPacker>();
+const bool kEvents = scenix::RegisterEnum<cliEvent, cliEvent::Connected, cliEvent::ConnectFailed,
+                                          cliEvent::Disconnect, cliEvent::RcvMsg>();
+}  // namespace
+
+}  // namespace Druv::Base
