@@ -5,13 +5,14 @@
 
 #include "core/config/game_config.h"
 #include "engine/base/text.h"
-#include "engine/frame/time.h"
 #include "engine/object/register.h"
 #include "net/dns/dns_http_client.h"
 #include "net/dns/dns_response.h"
+#include "net/wall_clock.h"
 
 namespace Kelvo::Network::DNS {
 
+using Druv::UnixMilliseconds;
 using scenix::Format;
 using Logger = KelvoDNSLogger;
 
@@ -20,11 +21,6 @@ namespace {
 constexpr int32_t kExchangeSeconds = 10;
 constexpr int32_t kAddressRecord = 1;
 constexpr size_t kLoggedCharacters = 500;
-
-int64_t UnixMilliseconds() {
-  constexpr int64_t kTicksTo1970 = 621'355'968'000'000'000;
-  return (scenix::Time::UtcTicks() - kTicksTo1970) / 10'000;
-}
 
 void Tell(const DNSResolveCallback& waiter, const std::shared_ptr<DNSEntity>& entity,
           const MaybeText& error) {

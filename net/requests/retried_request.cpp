@@ -1,8 +1,7 @@
 #include "net/requests/retried_request.h"
 
-#include <cctype>
-
 #include "engine/base/format.h"
+#include "engine/web/web_address.h"
 #include "engine/web/web_form.h"
 #include "net/dns/dns_http_client.h"
 #include "net/dns/dns_resolver.h"
@@ -18,20 +17,11 @@ using scenix::Routine;
 
 namespace {
 
-// Everything but the unreserved characters of RFC 3986.
-std::string PercentEncode(const std::string& text) {
-  std::string encoded;
-  for (const uint8_t c : text) {
-    const bool isPlain = (c < 0x80 && std::isalnum(c)) || std::string_view("-._~").find(c) < 4;
-    encoded += isPlain ? std::string(1, c) : Format("%{0:X2}", c);
-  }
-  return encoded;
-}
-
 std::string EncodeForm(const scenix::WebHeaders& fields) {
   std::string text;
   for (const auto& [key, value] : fields) {
-    text += (text.empty() ? "" : "&") + PercentEncode(key) + '=' + PercentEncode(value);
+    text +=
+        (text.empty() ? "" : "&") + scenix::PercentEncode(key) + '=' + scenix::PercentEncode(value);
   }
   return text;
 }

@@ -1,0 +1,39 @@
+#pragma once
+
+#include <cstdint>
+#include <optional>
+#include <string>
+
+#include "engine/scene/component.h"
+#include "engine/web/ping.h"
+#include "net/texts.h"
+
+namespace Druv::Script {
+
+// Pings one address once a second and keeps the statistics, in milliseconds. Each second counts the
+// latest time, also when it isn't new, and 0 before the first answer; a failed ping counts nothing.
+// Main thread.
+class PingCheck : public scenix::Component {
+ public:
+  struct pingData {
+    MaybeText ip;
+    float maxPing = 0;
+    float minPing = 0;  // 0: none yet
+    float avgPing = 0;
+    int32_t count = 0;
+  };
+
+  void Active(const std::string& _ip);
+  scenix::Routine CheckPing();
+  pingData GetPingData() const;
+  void Dispose();  // stops, and forgets everything
+
+ private:
+  void TakeSample(float sample);
+
+  std::optional<scenix::Ping> ping;
+  float delayTime = 0;
+  pingData data_;
+};
+
+}  // namespace Druv::Script

@@ -1,0 +1,180 @@
+#include <future>
+
+#include "engine/base/base64.h"
+#include "engine/base/file.h"
+#include "engine/base/test_folder.h"
+#include "engine/frame/frame_loop.h"
+#include "engine/web/ping.h"
+#include "engine/web/test_ftp_server.h"
+#include "net/services/smtp_class.h"
+#include "net/test_network.h"
+#include "net/test_peer.h"
+
+namespace Druv::Script {
+namespace {
+
+using testing::HasSubstr;
+using testing::StartsWith;
+
+class Ftp : public NetworkTest {
+ protected:
+  void SetUp() override {
+    if (!scenix::TestFtpServer::IsInstalled()) GTEST_SKIP();
+    const std::string url = server.Url("");
+    Set("host", url.substr(6, url.find("/in/") - 6));
+    Set("folder", (folder / "").string());
+    Run(R"(
+      FtpProxy = CS.Druv.Base.FtpProxy
+      ftp = FtpProxy(host, "in", "anonymous", "secret")
+      hotfix(CS.Druv.Base.Insert_Standard_ErrorLog, "Insert",
+             function(_, text) note(text:match("^%a+ Error")) end)
+    )");
+  }
+
+  const scenix::TestFolder folder;
+  const scenix::TestFtpServer server{
+      "anon_mkdir_write_enable=YES\nanon_other_write_enable=YES\nanon_umask=022\n"};
+};
+
+TEST_F(Ftp, FilesAndFoldersAreMadeListedMovedAndDeleted) {
+  Run(R"(
+    ftp:Upload("abc #1.txt", "hello")
+    ftp:Download(folder .. "copy.txt", "abc #1.txt")
+    ftp:Upload(folder .. "copy.txt")
+    ftp:MakeDir("old")
+    ftp:Upload("b", "")
+    assert(ftp:GetFileSize("copy.txt") == 5 and ftp:FileExist(" copy.txt"))
+    assert(table.concat(ftp:GetFileList("abc*"), "|") == "abc #1.txt")
+    assert(#ftp:GetFilesDetailList() == 2)
+    assert(table.concat(ftp:GetDirectoryList(), "|") == "old|" and ftp:DirectoryExist("old"))
+    ftp:MovieFile("copy.txt", "old/moved.txt")
+    ftp:Delete("abc #1.txt")
+    assert(not ftp:FileExist("abc #1.txt"))
+    ftp:GotoDirectory("/old", false)
+    assert(ftp.ftpURI == "ftp://" .. host .. "/in/old//" and ftp:FileExist("moved.txt"))
+  )");
+  EXPECT_EQ(Notes(0), "");
+  EXPECT_EQ(scenix::TryReadText(server.PathOf("old/moved.txt")), "hello");
+}
+
+TEST_F(Ftp, FailuresGoToTheErrorLogAndChangeNothing) {
+  scenix::WriteFileAtomic(folder / "kept.txt", "kept");
+  Run(R"(
+    ftp:Upload("victim", "x")
+    ftp:Download(folder .. "kept.txt", "missing")
+    ftp:MakeDir("a\r\nDELE victim")
+    ftp:Upload("b\r\nDELE victim", "x")
+    assert(ftp:GetFileSize("missing") == 0 and ftp:GetFileList("no star") == nil)
+    assert(not pcall(ftp.Upload, ftp, folder .. "missing"))
+    local stranger = FtpProxy("ftp://" .. host, "", "anonymous", "wrong")
+    assert(not pcall(stranger.DirectoryExist, stranger, "in"))
+  )");
+  EXPECT_EQ(Notes(0),
+            "Download Error; MakeDir Error; Upload Error; GetFileSize Error; GetFileList Error; "
+            "GetFilesDetailList Error");
+  EXPECT_EQ(scenix::TryReadText(folder / "kept.txt"), "kept");
+  EXPECT_TRUE(std::filesystem::exists(server.PathOf("victim")));
+}
+
+using Pings = NetworkTest;
+
+TEST_F(Pings, EachSecondCountsTheLatestTime) {
+  std::vector<std::optional<int32_t>> times = {10, 10, -1, std::nullopt, 50, 30};  // from the back
+  scenix::Ping::standIn = [&](const std::string&) {
+    const auto time = times.back();
+    times.pop_back();
+    return time;
+  };
+  Run(R"(check = add(CS.Druv.Script.PingCheck)
+         function tell()
+           local data = check:GetPingData()
+           note(data.ip, data.count, data.minPing, data.maxPing, math.floor(data.avgPing + 0.5))
+         end
+         check:Active("192.0.2.1"))");
+  const auto after = [&](int seconds) {
+    for (int i = 0; i < seconds * 4; ++i) scenix::FrameLoop::Step(0.25);
+    Run("tell()");
+    return Notes();
+  };
+  EXPECT_EQ(after(2), "192.0.2.1,3,30,50,27");
+  EXPECT_EQ(after(2), "192.0.2.1,4,30,50,33");
+  Run("check:Dispose()");
+  EXPECT_EQ(after(2), "nil,0,0,0,0");
+  scenix::Ping::standIn = nullptr;
+}
+
+TEST_F(Pings, ThisMachineAnswers) {
+  EXPECT_EQ(scenix::Ping("a name").GetTime(), scenix::Ping::kFailed);
+  scenix::Ping ping("127.0.0.1");
+  if (ping.GetTime() == scenix::Ping::kFailed) GTEST_SKIP() << "ICMP is closed here";
+  ASSERT_TRUE(RunUntil([&] { return ping.GetTime().has_value(); }));
+  EXPECT_GE(ping.GetTime(), 0);
+}
+
+class Mail : public NetworkTest {
+ protected:
+  std::future<bool> Send(const std::string& subject, const TextMap& files = {}) {
+    return std::async([=, this] {
+      return SmtpClass::SendMail(scenix::Format("127.0.0.1:{0}", server.GetPort()), "me@game.test",
+                                 "user", "secret", {"Ann <a@game.test>", "b@game.test"}, subject,
+                                 "正文", files);
+    });
+  }
+  // Replies, and gives the client's next line.
+  std::string Say(const std::string& reply) {
+    server.Send(reply + "\r\n");
+    return server.ReadUpTo("\r\n");
+  }
+  static std::string Encoded(std::string_view text) {
+    return scenix::ToBase64(scenix::Bytes(text.begin(), text.end()));
+  }
+
+  TestPeer server;
+};
+
+TEST_F(Mail, ReachesEachRecipientWithItsAttachments) {
+  const scenix::TestFolder folder;
+  scenix::WriteFileAtomic(folder / "log.txt", "a log line");
+  auto sent = Send("hi\r\nBcc: x@evil.test", {{"today.txt", folder / "log.txt"}});
+  server.Accept();
+  Say("220 ready");
+  EXPECT_EQ(Say("250-hello\r\n250 AUTH PLAIN"), "AUTH PLAIN\r\n");
+  EXPECT_EQ(Say("334 "), Encoded({"\0user\0secret", 12}) + "\r\n");
+  EXPECT_EQ(Say("235 ok"), "MAIL FROM:<me@game.test>\r\n");
+  EXPECT_EQ(Say("250 ok"), "RCPT TO:<a@game.test>\r\n");
+  EXPECT_EQ(Say("250 ok"), "RCPT TO:<b@game.test>\r\n");
+  EXPECT_EQ(Say("250 ok"), "DATA\r\n");
+  server.Send("354 go on\r\n");
+  EXPECT_THAT(server.ReadUpTo("\r\n.\r\n"),
+              testing::AllOf(HasSubstr("To: Ann <a@game.test>"), HasSubstr(Encoded("正文")),
+                             HasSubstr("filename=\"today.txt\""), HasSubstr(Encoded("a log line")),
+                             testing::Not(HasSubstr("Bcc"))));
+  Say("250 taken");
+  server.Send("221 bye\r\n");
+  EXPECT_TRUE(sent.get());
+}
+
+TEST_F(Mail, NoLoginLeavesInTheClearWhenTheServerOffersTls) {
+  auto sent = Send("hi");
+  server.Accept();
+  Say("220 ready");
+  EXPECT_EQ(Say("250-hello\r\n250-STARTTLS\r\n250 AUTH PLAIN"), "STARTTLS\r\n");
+  server.Send("220 go on\r\n");
+  EXPECT_EQ(server.Read(1), "\x16");  // a TLS handshake
+  server.Reset();
+  EXPECT_FALSE(sent.get());
+  EXPECT_THAT(Log(), StartsWith("Error: can't send a mail through 127.0.0.1"));
+}
+
+TEST_F(Mail, WhatCannotBeSentIsNoSuccess) {
+  EXPECT_FALSE(Send("hi", {{"gone.txt", "/no/such/file"}}).get());
+  Run(R"(
+    local send = CS.Druv.Script.SmtpClass.SendMail
+    assert(send("host", "me@game.test", "u", "p", nil, "s", "c", nil) == false)
+    assert(not pcall(send, "host", "me", "u", "p", {"a@game.test"}, "s", "c", nil))
+    assert(not pcall(send, "host", "me@game.test", "u", "p", {"a@b>\r\nDATA"}, "s", "c", nil))
+  )");
+}
+
+}  // namespace
+}  // namespace Druv::Script
