@@ -4,6 +4,7 @@
 
 #include <gmock/gmock.h>
 
+#include "battle/playback/player/battle_event.h"
 #include "core/logging/log_debug.h"
 #include "core/runtime/message_manager.h"
 #include "engine/base/file.h"
@@ -45,13 +46,16 @@ TEST_F(SampleGame, TellsItsStoryWithoutAnError) {
   bool isResumed = false;
   Base::MessageManager::AddListener("arrived", [&] { ++arrived; });
   MainLoop::OnApplicationPauseHandler.Add([&](bool isPaused) { isResumed = !isPaused; });
+  bool isFought = false;
+  Battle::BattleEvent::OnBattleEvent.Add([&](const auto& name) { isFought = name == "BattleEnd"; });
   scenix::Time::SetManual(true);
   scenix::Scenes::LoadAsync(0);
-  EXPECT_TRUE(game.RunUntil([&] { return arrived == 3 && isResumed; }));
+  EXPECT_TRUE(game.RunUntil([&] { return arrived >= 3 && isResumed && isFought; }));
   EXPECT_TRUE(Base::TestGame::LoadText("art/late/story.txt"));  // the game has it by then
   EXPECT_THAT(testing::internal::GetCapturedStdout(),
               AllOf(HasSubstr("season 7 has its bundles in 'se/s7/'"), HasSubstr("Ada arrives"),
-                    HasSubstr("a letter comes: The gates"), HasSubstr("back again")));
+                    HasSubstr("a letter comes: The gates"), HasSubstr("back again"),
+                    HasSubstr("the hero takes 100 health from the guard")));
   // The updater marks its start at the level of errors.
   EXPECT_THAT(log.Take(), Each(AnyOf(Not(AnyOf(StartsWith("Error"), StartsWith("Exception"))),
                                      HasSubstr(" InitStart = "))));

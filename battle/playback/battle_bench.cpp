@@ -30,7 +30,7 @@ void Describe(BattlePlayer& player) {
 }
 
 const bench::Row kDescribing{"describing a battle with the steps of the last one", "with new steps",
-                             0.9, [] {
+                             1.1, [] {
                                return bench::Pair{[player = MakePlayer()] {
                                                     Describe(*player);
                                                     player->ClearBattle();

@@ -29,6 +29,15 @@ void CollectUnmuted(const std::vector<Ref<Track>>& tracks, std::vector<Ref<Track
   }
 }
 
+// Without a list of the tracks: those who wait for a timeline ask in each frame.
+double LastEnd(const std::vector<Ref<Track>>& tracks) {
+  double end = 0;
+  for (const Ref<Track>& track : tracks) {
+    if (track && !track->muted) end = std::max({end, track->GetEnd(), LastEnd(track->children)});
+  }
+  return end;
+}
+
 }  // namespace
 
 Playable ClipAsset::CreatePlayable(Ref<Director>, double) {
@@ -46,10 +55,7 @@ Playable Track::CreateMixer(Ref<Director>, int) {
 }
 
 double Timeline::GetDuration() const {
-  if (fixedDuration > 0) return fixedDuration;
-  double duration = 0;
-  for (const Ref<Track>& track : GetUnmutedTracks()) duration = std::max(duration, track->GetEnd());
-  return duration;
+  return fixedDuration > 0 ? fixedDuration : LastEnd(tracks);
 }
 
 std::vector<TimelineOutput> Timeline::GetOutputs() const {

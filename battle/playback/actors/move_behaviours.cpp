@@ -5,6 +5,7 @@
 #include "battle/playback/actors/card_config.h"
 #include "battle/playback/layout/battle_actor_manager.h"
 #include "battle/presentation/effects/particle_utility.h"
+#include "battle/presentation/register_global.h"
 #include "engine/animation/animator.h"
 #include "engine/base/log.h"
 #include "engine/math/rotation.h"
@@ -86,8 +87,9 @@ void AnimMoveBehaviour::OnStateEnter(Ref<Animator> animator, const AnimatorState
 
 namespace {
 using B = ControlBattleBehaviour;
-const bool kStates = RegisterEnum<B::m_state, B::m_state::forward, B::m_state::back>();
-const auto kMover = Register<ControlBattleBehaviour, StateBehaviour>()
+const bool kStates = RegisterEnum<B::m_state, B::m_state::forward, B::m_state::back>(
+    "ControlBattleBehaviour.m_state");
+const auto kMover = RegisterGlobal<ControlBattleBehaviour, StateBehaviour>()
                         .Method<&B::OnStateEnter>()
                         .Method<&B::OnStateUpdate>()
                         .Method<&B::OnStateExit>()

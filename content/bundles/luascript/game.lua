@@ -3,6 +3,7 @@
 local MainLoop = CS.Druv.Script.MainLoop
 local MessageManager = CS.Druv.Base.MessageManager
 
+local duel = require "duel"
 local letter = require "letter"
 local march = require "march"
 local player = require "player"
@@ -39,6 +40,7 @@ function game.Start()
   season.Mend()
   letter.Read()
   roster.Open()
+  duel.Fight()
   tables.Load(SetOut)
   player.Play()
 end
