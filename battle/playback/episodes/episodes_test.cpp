@@ -54,6 +54,8 @@ class Steps : public TestBattle {
                            {2.5, "OnNext"},
                            {1.75, "OnNext", "", 2}}),
                     Skill("heal", 1, {{0.25, "OnRevive", "1"}}),
+                    {"bundles/sweep.data.json", R"({"class": "Timeline", "fields": {
+                        "fixedDuration": 1, "tracks": [{"class": "AnimationTrack"}]}})"},
                     {"bundles/scene.prefab.template.json", kCutscene}}) {}
 
   void SetUp() override {
@@ -199,6 +201,40 @@ TEST_F(Steps, PreludesWaitForAllTheirChildrenAndCallBackOnce) {
   EXPECT_FALSE(director->GetTimeline());
 }
 
+TEST_F(Steps, APreludeAnimatesTheLayout) {
+  player->SetupPrelude("sweep");
+  Play();
+  const auto director = player->eventDirector;
+  EXPECT_EQ(director->GetBinding(director->GetTimeline()->tracks[0]),
+            player->hub->GetSceneObject()->GetComponent("Animator"));
+}
+
+TEST_F(Steps, ValuesReachTheBarsAndTheScripts) {
+  BattleEvent::OnBubbleShow.Add(
+      [&](int32_t sound) { events.push_back(Format("sound {0}", sound)); });
+  BattleEvent::OnBattleRolePropChanged.Add(
+      [&](uint32_t id, double prop, double, double, double last) {
+        events.push_back(Format("{0} has {1} at {2}", id, prop, last));
+      });
+  player->RoundEnd(0);
+  player->AppendModifyHp(6, 80, 0);
+  player->AppendModifyMaxHp(6, 150, 0);
+  player->AppendHud(7, 0, 20, 30, 0, 0, 0);
+  player->AppendAddBuffArray(7, 1, "fire", 0);
+  player->AppendTalkingBubble(7, "Quiet", 0, 0);
+  player->AppendTalkingBubble(7, "Loud", 0, 4);
+  player->AppendRolePropChange(6, 0, 9, 1, 2, 3);
+  player->AppendRolePropChange(42, 0, 9, 1, 2, 3);
+  Load();
+  player->Play();
+  const auto first = RoleOf(6)->GetHud(), second = RoleOf(7)->GetHud();
+  EXPECT_EQ(first->hp, 130);
+  EXPECT_EQ(std::tuple(second->hp, second->mp, second->sp), std::tuple(100, 20, 30));
+  EXPECT_EQ(second->buffsArray[1]["fire"].count, 1);
+  EXPECT_THAT(events, ElementsAre("BattleBegin", "sound 4", "6 has 9 at 3", "BattleEnd"));
+  EXPECT_THAT(TakeErrors(), Contains("Error: RoleProp actor can't find, caster = 42"));
+}
+
 // ---- Effects ----
 
 TEST_F(Steps, AnEffectGoesBackByItselfAndIsNeverShownTwice) {
@@ -220,6 +256,8 @@ TEST_F(Steps, AnEffectGoesBackByItselfAndIsNeverShownTwice) {
   player->ClearBattle();
   Pass(kFrame);
   EXPECT_EQ(Count("Spark(Clone)"), 0u);
+  effect.res = "mask.prefab";  // its next use
+  EXPECT_EQ(effect.GetDuration(), 0);
 }
 
 TEST_F(Steps, ALastingEffectStaysUntilItIsRemoved) {
@@ -371,6 +409,7 @@ TEST_F(Steps, ScriptsEndTheirSuspension) {
 
 TEST_F(Steps, ACutsceneHasTheTapsUntilItEndsOrIsCleared) {
   player->SetupCutscene("scene.prefab");
+  player->SetupCutscene("mask.prefab");  // none at all
   Load();
   const auto input = player->hub->input;
   const auto untouched = std::pair(input->IsEnabled(), input->clickHandlers.size());
@@ -383,6 +422,7 @@ TEST_F(Steps, ACutsceneHasTheTapsUntilItEndsOrIsCleared) {
   step.cutscene->Stop();
   EXPECT_EQ(PassUntilEnd(), kFrame);
   EXPECT_EQ(state(), untouched);
+  EXPECT_EQ(Count("Mask(Clone)"), 0u);
 
   player->Replay();
   const auto scene = step.cutscene;
