@@ -135,6 +135,10 @@ std::string BgDownloadFileMgr::GetCurNewCachingDataPath(const std::string& abNam
   return MakeDataPath(*CurrentState().Get(), abName, hash);
 }
 
+std::string BgDownloadFileMgr::GetDataPathOfHash(const std::string& abName, std::string_view hash) {
+  return MakeDataPath(*CurrentState().Get(), abName, hash);
+}
+
 void BgDownloadFileMgr::SetNewCachingPath(const std::string& abName) {
   GetNewCachingDataPath(abName);
 }

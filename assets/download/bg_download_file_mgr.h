@@ -21,6 +21,8 @@ class BgDownloadFileMgr {
   static std::string GetNewCachingDataPath(const std::string& abName);
   // Where the copy lies that the caching list speaks of.
   static std::string GetCurNewCachingDataPath(const std::string& abName);
+  // Where the bundle belongs that has this hash, whatever the lists say.
+  static std::string GetDataPathOfHash(const std::string& abName, std::string_view hash);
   static void SetNewCachingPath(const std::string& abName);
   // The same for all bundles of a list at once.
   static void SetNewCachingPaths(const std::shared_ptr<BundleList>& list);

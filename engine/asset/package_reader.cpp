@@ -14,8 +14,6 @@
 
 namespace scenix {
 
-namespace {
-
 class Package {
  public:
   explicit Package(std::string root) : root(std::move(root)) {}
@@ -27,6 +25,8 @@ class Package {
 
   const std::string root;
 };
+
+namespace {
 
 class FolderPackage final : public Package {
  public:
@@ -168,15 +168,39 @@ bool IsInside(std::string_view name) {
   }
 }
 
+std::shared_ptr<const Package> Open(const std::filesystem::path& path) {
+  if (std::filesystem::is_directory(path)) return std::make_shared<FolderPackage>(path.string());
+  return std::make_shared<ArchivePackage>(path);
+}
+
+int64_t LengthIn(const Package* package, std::string_view name) {
+  return package != nullptr && IsInside(name) ? package->GetLength(std::string(name)) : -1;
+}
+
+int64_t ReadFrom(const Package* package, std::string_view name, std::span<uint8_t> buffer,
+                 int64_t offset) {
+  if (package == nullptr || offset < 0 || !IsInside(name)) return -1;
+  try {
+    return package->Read(std::string(name), buffer, offset);
+  } catch (const Error&) {
+    return -1;
+  }
+}
+
 }  // namespace
 
+SplitPackage::SplitPackage(const std::filesystem::path& package) : package_(Open(package)) {}
+
+int64_t SplitPackage::GetLength(std::string_view name) const {
+  return LengthIn(package_.get(), name);
+}
+
+int64_t SplitPackage::Read(std::string_view name, std::span<uint8_t> buffer) const {
+  return ReadFrom(package_.get(), name, buffer, 0);
+}
+
 void PackageReader::SetUp(const std::filesystem::path& package) {
-  std::shared_ptr<const Package> next;
-  if (std::filesystem::is_directory(package)) {
-    next = std::make_shared<FolderPackage>(package.string());
-  } else {
-    next = std::make_shared<ArchivePackage>(package);
-  }
+  std::shared_ptr<const Package> next = Open(package);
   std::lock_guard lock(mutex);
   current.swap(next);
 }
@@ -195,8 +219,7 @@ std::optional<std::string> PackageReader::NameOf(std::string_view address) {
 }
 
 int64_t PackageReader::GetLength(std::string_view name) {
-  const auto package = Current();
-  return package && IsInside(name) ? package->GetLength(std::string(name)) : -1;
+  return LengthIn(Current().get(), name);
 }
 
 bool PackageReader::IsCompressed(std::string_view name) {
@@ -205,13 +228,7 @@ bool PackageReader::IsCompressed(std::string_view name) {
 }
 
 int64_t PackageReader::Read(std::string_view name, std::span<uint8_t> buffer, int64_t offset) {
-  const auto package = Current();
-  if (!package || offset < 0 || !IsInside(name)) return -1;
-  try {
-    return package->Read(std::string(name), buffer, offset);
-  } catch (const Error&) {
-    return -1;
-  }
+  return ReadFrom(Current().get(), name, buffer, offset);
 }
 
 }  // namespace scenix

@@ -2,12 +2,28 @@
 
 #include <cstdint>
 #include <filesystem>
+#include <memory>
 #include <optional>
 #include <span>
 #include <string>
 #include <string_view>
 
 namespace scenix {
+
+class Package;
+
+// A further package that is installed beside the application's own, and read as that one is. Any
+// thread.
+class SplitPackage {
+ public:
+  explicit SplitPackage(const std::filesystem::path& package);  // throws Error
+
+  int64_t GetLength(std::string_view name) const;
+  int64_t Read(std::string_view name, std::span<uint8_t> buffer) const;
+
+ private:
+  std::shared_ptr<const Package> package_;
+};
 
 // The files that ship with the application: a folder, or one zip archive as on the phone. SetUp
 // comes once, before anything is read. Everything else is safe from any thread, also from several

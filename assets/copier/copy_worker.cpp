@@ -1,0 +1,256 @@
+#include "assets/copier/copy_worker.h"
+
+#include <algorithm>
+#include <exception>
+#include <filesystem>
+#include <span>
+
+#include "assets/bundles/asset_bundle_manager.h"
+#include "assets/bundles/base_loader.h"
+#include "assets/copier/copier_log.h"
+#include "core/config/ab_path_key.h"
+#include "core/config/res_key.h"
+#include "engine/base/file.h"
+#include "engine/base/text.h"
+#include "engine/device/device.h"
+#include "engine/device/java_world.h"
+#include "engine/object/given.h"
+#include "engine/object/register.h"
+
+namespace Druv::Caching {
+
+using Base::AssetBundleManager;
+using scenix::Bytes;
+using scenix::Error;
+using scenix::Format;
+using Worker = StreamingAssetCopyWorker;
+namespace fs = std::filesystem;
+
+namespace {
+
+const std::string kTag = "[StreamingAssetCopyWorker] ";
+constexpr int32_t kMostThreads = 8;
+
+// `whence` ends the message for a missing file.
+template <class Package>
+Bytes ReadPackaged(const Package& package, const std::string& name, const std::string& path,
+                   const std::string& whence) {
+  const int64_t length = package.GetLength(path);
+  if (length < 1)
+    throw SourceFileNotFoundException(
+        Format("源文件不存在: {0}, path: {1}, size={2}{3}", name, path, length, whence));
+  Bytes content(static_cast<size_t>(length));
+  if (const int64_t read = package.Read(path, content); read != length) {
+    throw Error(
+        Format("读取资源失败: {0}, path: {1}, 期望{2}字节，实际{3}字节", name, path, length, read));
+  }
+  return content;
+}
+
+}  // namespace
+
+void StreamingAssetCopyTask::Dispose() {
+  isDone = false;
+  error.reset();
+  sourcePath.clear();
+  targetPath.clear();
+}
+
+Worker::StreamingAssetCopyWorker(int32_t bitX, int32_t threadCount)
+    : m_intBitX(bitX),
+      baseOffset_(AssetBundleManager::m_abBaseOffset),
+      nameMod_(AssetBundleManager::m_abNameMod),
+      m_StreamingAssetsPath(Base::BaseLoader::GetStreamAssetRelativePath()),
+      m_StreamingABPath(Base::BaseLoader::GetStreamingAssetsPath()) {
+  Common::ABPathKey::Instance();  // its first use belongs to this thread
+  SetUpPlatform();
+  for (int32_t i = 0; i < std::clamp(threadCount, 1, kMostThreads); ++i) {
+    m_WorkerThreads.emplace_back(&Worker::CopyWorkerThread, this,
+                                 Format("StreamingAssetCopyWorker-{0}", i));
+  }
+  CLogger::Log(kTag + Format("已启动 {0} 个工作线程", m_WorkerThreads.size()));
+}
+
+Worker::~StreamingAssetCopyWorker() {
+  if (!m_WorkerThreads.empty()) Close();
+}
+
+void Worker::SetUpPlatform() try {
+  const auto activity = AndroidAutoSplitTools::GetScenixCurrentActivity();
+  OpenManager(activity);
+  const std::string packPath = GetInstallTimePackPath(kBundlePack).value_or("");
+  if (packPath.empty()) {
+    CLogger::Log(kTag + "the install-time pack has no path; using the data path " +
+                 scenix::Device::DataPath());
+  }
+  const scenix::Value assets = scenix::Given(activity).Call("getAssets");
+  CLogger::Log(Format("GetInstallTimePackPath _manager ={0} packPath ={1}", assets, packPath));
+  if (packPath.empty()) return;
+  installTimePack_.emplace(packPath);
+  assetBundleInstallTimePackPath = packPath;
+} catch (const std::exception& error) {
+  CLogger::LogWarning(kTag + "Android初始化失败: " + error.what());
+}
+
+// Counted first, so that never more tasks are processed than there are.
+void Worker::RequestCopy(const Task& task) {
+  scenix::Given(task);
+  {
+    std::lock_guard lock(m_StatsLock);
+    ++m_TotalTasks;
+  }
+  std::lock_guard lock(queueLock_);
+  m_QueueToCopy.push_back(task);
+  queueChanged_.notify_one();
+}
+
+int32_t Worker::GetQueueCount() const {
+  std::lock_guard lock(queueLock_);
+  return static_cast<int32_t>(m_QueueToCopy.size());
+}
+
+bool Worker::IsIdle() const {
+  std::lock_guard lock(queueLock_);
+  return m_QueueToCopy.empty() && beingCopied_ == 0;
+}
+
+void Worker::DropQueued() {
+  std::lock_guard lock(queueLock_);
+  m_QueueToCopy.clear();
+}
+
+void Worker::GetStatistics(int32_t& total, int32_t& completed, int32_t& failed,
+                           int32_t& skipped) const {
+  std::lock_guard lock(m_StatsLock);
+  total = m_TotalTasks;
+  completed = m_CompletedTasks;
+  failed = m_FailedTasks;
+  skipped = 0;  // a task whose target is there counts as completed
+}
+
+std::set<std::string> Worker::GetFailedTaskNames() const {
+  std::lock_guard lock(m_StatsLock);
+  return m_FailedTaskNames;
+}
+
+int32_t Worker::GetProcessedCount() const {
+  std::lock_guard lock(m_StatsLock);
+  return m_CompletedTasks + m_FailedTasks;
+}
+
+void Worker::ResetStatistics() {
+  std::lock_guard lock(m_StatsLock);
+  m_TotalTasks = m_CompletedTasks = m_FailedTasks = 0;
+  m_FailedTaskNames.clear();
+}
+
+void Worker::Close() {
+  {
+    std::lock_guard lock(queueLock_);
+    m_Abort = true;
+    m_QueueToCopy.clear();
+  }
+  queueChanged_.notify_all();
+  m_WorkerThreads.clear();  // joins
+  CloseManager();
+  CLogger::Log(kTag + "已关闭，所有工作线程已停止");
+}
+
+void Worker::CopyWorkerThread(const std::string& name) {
+  while (const Task task = TakeTask()) {
+    Process(*task);
+    std::lock_guard lock(queueLock_);
+    --beingCopied_;
+  }
+  CLogger::Log(kTag + name + " 工作线程已退出");
+}
+
+Worker::Task Worker::TakeTask() {
+  std::unique_lock lock(queueLock_);
+  queueChanged_.wait(lock, [&] { return m_Abort || !m_QueueToCopy.empty(); });
+  if (m_Abort) return nullptr;
+  Task task = std::move(m_QueueToCopy.front());
+  m_QueueToCopy.pop_front();
+  ++beingCopied_;
+  return task;
+}
+
+void Worker::Process(StreamingAssetCopyTask& task) {
+  try {
+    CopyAsset(task);
+  } catch (const SourceFileNotFoundException& error) {
+    task.error = error.what();
+    CLogger::LogWarning(kTag + error.what());
+  } catch (const std::exception& error) {
+    task.error = error.what();
+    CLogger::LogError(kTag +
+                      Format("拷贝失败: {0}, 错误: {1}", task.assetBundleName, error.what()));
+  }
+  std::lock_guard lock(m_StatsLock);
+  ++(task.error ? m_FailedTasks : m_CompletedTasks);
+  if (task.error) m_FailedTaskNames.insert(task.assetBundleName);
+  task.isDone = true;
+}
+
+void Worker::CopyAsset(const StreamingAssetCopyTask& task) const {
+  if (fs::exists(task.targetPath)) return;
+  const std::string& name = task.assetBundleName;
+  const Bytes content = ReadSource(name, StoredPath(task.sourcePath));
+  if (content.empty()) throw Error("文件内容为空: " + name);
+
+  const size_t filler = FillerOf(name);
+  if (content.size() < 2 * filler)
+    throw Error(Format("{0} bytes can't have {1} of filler at each end", content.size(), filler));
+  const std::string temp = task.targetPath + TEMP_FILE_SUFFIX;
+  scenix::WriteFileAtomic(temp, std::span(content).subspan(filler, content.size() - 2 * filler));
+  if (!fs::exists(temp)) throw Error("原子性写入失败: " + name);
+}
+
+// Bundles ship under the same other names in the install-time pack as in the package.
+std::string Worker::StoredPath(const std::string& source) const {
+  const Common::ABPathKey* store = Common::ABPathKey::Instance();
+  if (store == nullptr) return source;
+  const std::string inPack =
+      assetBundleInstallTimePackPath + m_StreamingABPath.substr(m_StreamingAssetsPath.size());
+  for (const std::string& root : {m_StreamingABPath, inPack}) {
+    if (!source.starts_with(root)) continue;
+    if (const auto stored = store->Get(source.substr(root.size()))) return root + *stored;
+  }
+  return source;
+}
+
+Bytes Worker::ReadSource(const std::string& name, const std::string& source) const {
+  Bytes content;
+  if (installTimePack_ && source.starts_with(assetBundleInstallTimePackPath + "/AssetBundles/")) {
+    content = ReadPackaged(*installTimePack_, name,
+                           source.substr(assetBundleInstallTimePackPath.size() + 1),
+                           ", assetBundlePath: " + source);
+  } else if (source.starts_with(m_StreamingAssetsPath + '/')) {
+    content = ReadPackaged(scenix::PackageReader(), name,
+                           source.substr(m_StreamingAssetsPath.size() + 1), "");
+  } else if (fs::is_regular_file(source)) {
+    return scenix::ReadFile(source);  // it wasn't shipped, so nothing was inverted
+  } else {
+    throw SourceFileNotFoundException("源文件不存在: " + name + ", path: " + source);
+  }
+  Common::ResKey::CalContent(content, static_cast<int32_t>(content.size()), m_intBitX);
+  return content;
+}
+
+size_t Worker::FillerOf(const std::string& name) const {
+  const bool isEncrypted =
+      AssetBundleManager::IsEncryptType(scenix::Replace(name, "luascript.zip", "luascript"));
+  if (isEncrypted || baseOffset_ < 1 || nameMod_ < 1) return 0;
+  return static_cast<size_t>(AssetBundleManager::GetABOffset(baseOffset_, nameMod_, name));
+}
+
+namespace {
+const auto kWorker = scenix::Register<Worker, InstallTimePacks>()
+                         .Property<&Worker::GetQueueCount>("QueueCount")
+                         .Method<&Worker::GetStatistics>()
+                         .Method<&Worker::GetProcessedCount>()
+                         .Method<&Worker::ResetStatistics>()
+                         .Method<&Worker::Close>();
+}  // namespace
+
+}  // namespace Druv::Caching

@@ -1,0 +1,97 @@
+#pragma once
+
+#include <atomic>
+#include <condition_variable>
+#include <cstdint>
+#include <deque>
+#include <memory>
+#include <mutex>
+#include <optional>
+#include <set>
+#include <string>
+#include <thread>
+#include <vector>
+
+#include "assets/copier/install_time_packs.h"
+#include "engine/asset/package_reader.h"
+#include "engine/base/bytes.h"
+#include "engine/base/error.h"
+
+namespace Druv::Caching {
+
+// One bundle to copy. Once it is handed to the worker, nothing but `isDone` is touched until that
+// is set.
+struct StreamingAssetCopyTask {
+  std::string assetBundleName;
+  std::string sourcePath;
+  std::string targetPath;
+  std::optional<std::string> error = {};
+  std::atomic<bool> isDone = false;
+
+  void Dispose();  // forgets all but the name
+};
+
+class SourceFileNotFoundException : public scenix::Error {
+ public:
+  using Error::Error;
+};
+
+// Threads that read shipped bundles, undo what shipping did to them, and write each beside its
+// target, with TEMP_FILE_SUFFIX. Made, asked for packs and closed on the main thread, once the
+// bundle manager knows the build's parameters; the rest on any.
+class StreamingAssetCopyWorker : public InstallTimePacks {
+ public:
+  using Task = std::shared_ptr<StreamingAssetCopyTask>;
+  static constexpr char TEMP_FILE_SUFFIX[] = ".temp";
+  static constexpr char kBundlePack[] = "assetbundles";
+
+  // `bitX`: the bytes at its multiples were inverted; 0: none. 1 to 8 threads.
+  StreamingAssetCopyWorker(int32_t bitX, int32_t threadCount);
+  ~StreamingAssetCopyWorker();
+
+  void RequestCopy(const Task& task);
+  int32_t GetQueueCount() const;  // of tasks that no thread has taken yet
+  bool IsIdle() const;            // none waits and none is being copied
+  void DropQueued();              // those never become done
+
+  void GetStatistics(int32_t& total, int32_t& completed, int32_t& failed, int32_t& skipped) const;
+  std::set<std::string> GetFailedTaskNames() const;
+  int32_t GetProcessedCount() const;
+  void ResetStatistics();
+
+  void Close();  // drops what is queued, and waits for what is being copied
+
+ private:
+  void SetUpPlatform();
+  void CopyWorkerThread(const std::string& name);
+  Task TakeTask();
+  void Process(StreamingAssetCopyTask& task);
+  void CopyAsset(const StreamingAssetCopyTask& task) const;
+  std::string StoredPath(const std::string& source) const;
+  scenix::Bytes ReadSource(const std::string& name, const std::string& source) const;
+  size_t FillerOf(const std::string& name) const;
+
+  const int32_t m_intBitX;
+  const int32_t baseOffset_;
+  const int32_t nameMod_;
+  const std::string m_StreamingAssetsPath;
+  const std::string m_StreamingABPath;
+  std::string assetBundleInstallTimePackPath;
+  std::optional<scenix::SplitPackage> installTimePack_;
+
+  mutable std::mutex queueLock_;  // guards the next three
+  std::deque<Task> m_QueueToCopy;
+  int32_t beingCopied_ = 0;
+  bool m_Abort = false;
+  std::condition_variable queueChanged_;
+
+  mutable std::mutex m_StatsLock;  // guards the next four
+  int32_t m_TotalTasks = 0;
+  int32_t m_CompletedTasks = 0;
+  int32_t m_FailedTasks = 0;
+  std::set<std::string> m_FailedTaskNames;
+
+  std::vector<std::jthread> m_WorkerThreads;
+};
+
+}  // namespace Druv::Caching
