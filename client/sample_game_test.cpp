@@ -55,6 +55,7 @@ TEST_F(SampleGame, TellsItsStoryWithoutAnError) {
   EXPECT_THAT(testing::internal::GetCapturedStdout(),
               AllOf(HasSubstr("season 7 has its bundles in 'se/s7/'"), HasSubstr("Ada arrives"),
                     HasSubstr("a letter comes: The gates"), HasSubstr("back again"),
+                    HasSubstr("guest 10001 logs in"),
                     HasSubstr("the hero takes 100 health from the guard")));
   // The updater marks its start at the level of errors.
   EXPECT_THAT(log.Take(), Each(AnyOf(Not(AnyOf(StartsWith("Error"), StartsWith("Exception"))),

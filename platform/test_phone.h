@@ -92,8 +92,8 @@ class Phone : public testing::Test {
         .Call<Lines>();
   }
 
-  scenix::LogRecorder log;
   Base::TestGame game;
+  scenix::LogRecorder log;
 
  private:
   static Files With(const Files& files) {

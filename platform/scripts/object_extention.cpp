@@ -45,6 +45,7 @@ Ref<Component> Refuse(std::string_view why) {
 }
 
 Ref<Component> FindByTypeName(const SceneObject& object, const std::string& name) {
+  if (Extention::findByTypeName) return Extention::findByTypeName(object.GetTransform(), name);
   const Class* type = Class::Find(name);
   return type == nullptr ? Refuse("GetComponent unknown type:" + name) : object.GetComponent(*type);
 }

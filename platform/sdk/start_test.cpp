@@ -56,6 +56,14 @@ TEST_F(SdkStart, FailsWithoutThePackagesConfiguration) {
               Contains("Log: Kelvo Init Exception: the package has no text \"game_config\""));
 }
 
+TEST_F(SdkStart, LeavesABridgeWhoseOperationsScriptsCanReplace) {
+  const auto sdk = KelvoSDK::Instance();
+  Run("hotfix(CS.Kelvo.KelvoSDK_Android, 'TrackEvent', function(self, ...) note(...) end)");
+  sdk->TrackEvent("tap", "{}");
+  Run("hotfix(CS.Kelvo.KelvoSDK_Android, 'TrackEvent', nil)");
+  EXPECT_THAT(Heard(0), ElementsAre("tap|{}"));
+}
+
 struct DistributorsBuild : Druv::Script::Phone {
   DistributorsBuild() : Phone(Files{{"resources/distrib_channels.json", R"({"7": 0})"}}) {}
 };

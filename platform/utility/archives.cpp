@@ -1,7 +1,6 @@
 // Zip archives: unpacking, at once or in the background, and building.
 
 #include <algorithm>
-#include <array>
 #include <cctype>
 #include <cerrno>
 #include <cstring>
@@ -33,7 +32,6 @@ namespace fs = std::filesystem;
 
 namespace {
 
-constexpr size_t kCopyBufferSize = 2048;
 constexpr size_t kCheckSumField = 3;  // of a file list's entry
 
 // Logs a failure of `step` with its message for "{0}". False then.
@@ -52,22 +50,11 @@ std::string AsText(bool success) {
   return success ? "true" : "false";
 }
 
-[[noreturn]] void FailOn(const fs::path& file) {
-  throw Error(scenix::Format("can't write {0}: {1}", file.string(), std::strerror(errno)));
-}
-
 bool UnpackEntry(ZipInputStream& archive, const fs::path& target) {
   fs::create_directories(target.parent_path());
-  std::ofstream file(target, std::ios::binary);
-  if (!file) FailOn(target);
-  return Attempt("DecompressFile read Exception:{0}", [&] {
-    std::array<uint8_t, kCopyBufferSize> buffer;
-    while (const size_t count = archive.Read(buffer)) {
-      file.write(reinterpret_cast<const char*>(buffer.data()), static_cast<std::streamsize>(count));
-      if (!file) FailOn(target);
-    }
-    if (!file.flush()) FailOn(target);
-  });
+  if (!std::ofstream(target))
+    throw Error(scenix::Format("can't make {0}: {1}", target.string(), std::strerror(errno)));
+  return Attempt("DecompressFile read Exception:{0}", [&] { archive.ExtractTo(target); });
 }
 
 bool UnpackOnWorker(const std::string& archive, const std::string& folder,

@@ -54,10 +54,25 @@ void Utility::CallLowMemory() {
 }
 
 namespace {
+
+// To scripts a hook is one function, which takes the place of all others.
+template <auto* kEvent>
+struct Hook {
+  using Listener = typename std::remove_pointer_t<decltype(kEvent)>::Listener;
+
+  static Listener Get() { return kEvent->Empty() ? Listener() : kEvent->Listeners()->back(); }
+  static void Set(const Listener& listener) {
+    kEvent->Clear();
+    kEvent->Add(listener);
+  }
+};
+using BeginHook = Hook<&Utility::OnBeginSample>;
+using EndHook = Hook<&Utility::OnEndSample>;
+
 const auto kDiagnostics = scenix::Extend<Utility>()
                               .Field<&Utility::OpenGameId>()
-                              .Field<&Utility::OnBeginSample>()
-                              .Field<&Utility::OnEndSample>()
+                              .Property<&BeginHook::Get, &BeginHook::Set>("OnBeginSample")
+                              .Property<&EndHook::Get, &EndHook::Set>("OnEndSample")
                               .Method<&Utility::GetGameStackInfo>()
                               .Method<&Utility::AppendProfilerString>()
                               .Method<&Utility::BeginSample>()

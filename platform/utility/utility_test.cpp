@@ -200,10 +200,10 @@ TEST_F(ScriptUtility, QuitsByItselfOnlyWhenTheActivityDoesNot) {
 }
 
 TEST_F(ScriptUtility, NamesSamplesByNumber) {
-  Run(R"(U.OnBeginSample:Add(note)
+  Run(R"(U.OnBeginSample = note
          local index = U.AppendProfilerString 'draw'
          U.BeginSample(index) U.BeginSample(index + 1) U.EndSample()
-         U.OnBeginSample:Remove(note) U.OpenGameId = 'run')");
+         U.OnBeginSample = nil U.BeginSample(index) U.OpenGameId = 'run')");
   EXPECT_THAT(Heard(0), ElementsAre("draw", "Unknown"));
   EXPECT_THAT(Eval("U.BeginSample(-1)"), StartsWith("error"));
   EXPECT_THAT(Utility::GetGameStackInfo(),

@@ -1,6 +1,7 @@
 #include "platform/utility/zip_streams.h"
 
 #include <algorithm>
+#include <array>
 #include <atomic>
 #include <cerrno>
 #include <cstring>
@@ -21,6 +22,7 @@ using scenix::Format;
 namespace {
 
 constexpr int32_t kHighestLevel = 9;
+constexpr size_t kCopyBufferSize = 2048;
 
 std::atomic<int32_t> defaultCodePage = kUtf8CodePage;
 
@@ -103,11 +105,17 @@ std::optional<std::string> ZipInputStream::GetNextEntry() {
   return Recoder(defaultCodePage, Recoder::Way::FromCodePage).Recode(raw);
 }
 
-size_t ZipInputStream::Read(std::span<uint8_t> buffer) {
+void ZipInputStream::ExtractTo(const std::string& file) {
   if (entry_ == nullptr) Fail("no entry is open");
-  const zip_int64_t count = zip_fread(entry_, buffer.data(), buffer.size());
-  if (count < 0) Fail(zip_file_strerror(entry_));
-  return static_cast<size_t>(count);
+  std::ofstream target(file, std::ios::binary);
+  std::array<char, kCopyBufferSize> buffer;
+  while (target) {
+    const zip_int64_t count = zip_fread(entry_, buffer.data(), buffer.size());
+    if (count < 0) Fail(zip_file_strerror(entry_));
+    if (count == 0) break;
+    target.write(buffer.data(), count);
+  }
+  if (!target.flush()) throw Error(Format("can't write {0}: {1}", file, std::strerror(errno)));
 }
 
 void ZipInputStream::CloseEntry() noexcept {

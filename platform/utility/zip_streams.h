@@ -3,7 +3,6 @@
 #include <cstdint>
 #include <memory>
 #include <optional>
-#include <span>
 #include <string>
 
 struct zip;
@@ -25,10 +24,11 @@ class ZipInputStream {
   ZipInputStream(const ZipInputStream&) = delete;
   ZipInputStream& operator=(const ZipInputStream&) = delete;
 
-  // The name of the next entry, which a folder's ends in "/"; none after the last.
+  // The name of the next entry, which a folder's ends in "/"; none after the last. It
+  // comes from outside: see JoinInside.
   std::optional<std::string> GetNextEntry();
-  // The entry's next bytes; 0 at its end, where its check sum is compared.
-  size_t Read(std::span<uint8_t> buffer);
+  // Makes or overwrites the file, whose folder must be there. The entry's check sum is tested.
+  void ExtractTo(const std::string& file);
   void Close() noexcept;
 
  private:

@@ -1,5 +1,6 @@
 #include "engine/lua/lua_env.h"
 #include "engine/ui/test_screen.h"
+#include "platform/utility/utility.h"
 #include "ui/buttons/button_scale.h"
 #include "ui/buttons/double_click_button.h"
 #include "ui/buttons/pre_heat_toggle.h"
@@ -41,6 +42,14 @@ TEST_F(ButtonsTest, MirroredButtonSpringsMirrored) {
   object->SetActive(false);
   Step(12);
   EXPECT_EQ(place->GetLocalScale().y, 1);
+}
+
+TEST_F(ButtonsTest, ScriptsWorkAPressButtonByNumber) {
+  const auto button = object->AddComponent<PressButton>();
+  Note(button->m_OnPress, "down ");
+  Note(button->m_OnExit, "up ");
+  for (const int type : {-1, 3, 4, 1, 2}) Script::Utility::ExecuteUIEvents(object, type);
+  EXPECT_EQ(heard, "down up down ");
 }
 
 TEST_F(ButtonsTest, SecondClickCancelsTheSingleOne) {

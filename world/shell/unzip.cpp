@@ -2,23 +2,21 @@
 
 #include <utility>
 
-#include "core/util/zip_reader.h"
 #include "engine/base/file.h"
 #include "engine/base/guard.h"
 #include "engine/base/text.h"
 #include "engine/frame/dispatcher.h"
 #include "engine/object/register.h"
+#include "platform/utility/zip_streams.h"
 
 namespace Druv::Script {
-
-using Common::ZipReader;
 
 namespace {
 
 int64_t CountFiles(const std::string& archive) {
-  const ZipReader reader{std::string(scenix::Trim(archive))};
+  ZipInputStream reader{std::string(scenix::Trim(archive))};
   int64_t count = 0;
-  for (size_t i = 0; i < reader.GetCount(); ++i) count += !reader.GetName(i).ends_with('/');
+  while (const auto name = reader.GetNextEntry()) count += !name->ends_with('/');
   return count;
 }
 
@@ -26,13 +24,13 @@ int64_t CountFiles(const std::string& archive) {
 
 void Unzip(const std::string& archive, const std::string& folder,
            const std::function<void(std::string)>& onFile, std::stop_token stop) {
-  const ZipReader reader{std::string(scenix::Trim(archive))};
-  for (size_t i = 0; i < reader.GetCount() && !stop.stop_requested(); ++i) {
-    const std::string name = reader.GetName(i);
-    const std::filesystem::path target = scenix::JoinInside(folder, name);
-    std::filesystem::create_directories(name.ends_with('/') ? target : target.parent_path());
-    if (name.ends_with('/')) continue;
-    reader.Extract(i, target);
+  ZipInputStream reader{std::string(scenix::Trim(archive))};
+  while (const auto name = reader.GetNextEntry()) {
+    if (stop.stop_requested()) return;
+    const std::filesystem::path target = scenix::JoinInside(folder, *name);
+    std::filesystem::create_directories(name->ends_with('/') ? target : target.parent_path());
+    if (name->ends_with('/')) continue;
+    reader.ExtractTo(target);
     if (onFile) onFile(target);
   }
 }

@@ -4,6 +4,7 @@ local MainLoop = CS.Druv.Script.MainLoop
 local MessageManager = CS.Druv.Base.MessageManager
 
 local duel = require "duel"
+local account = require "account"
 local letter = require "letter"
 local march = require "march"
 local player = require "player"
@@ -37,6 +38,7 @@ function game.Start()
     print(isPaused and "the game pauses" or "the game goes on")
   end)
   upgrade.Check()
+  account.LogIn()
   season.Mend()
   letter.Read()
   roster.Open()
