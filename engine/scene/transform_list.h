@@ -2,7 +2,7 @@
 
 #include <vector>
 
-#include "engine/frame/jobs.h"
+#include "engine/frame/parallel.h"
 #include "engine/scene/transform.h"
 
 namespace scenix {
@@ -29,21 +29,12 @@ class TransformList {
   // read any transform, but not both.
   template <class Work>
   void ForEach(const Work& work, const JobHandle& after = {}) const {
-    const auto batch = [&work](int begin, int end) {
-      for (int slot = begin; slot < end; ++slot) work(slot);
-    };
-    if (GetLength() > kBatchSize) {
-      return Jobs::ScheduleParallel(GetLength(), kBatchSize, batch, after).Complete();
-    }
-    after.Complete();
-    batch(0, GetLength());
+    ForEachInParallel(GetLength(), work, after);
   }
   // For such work. Null for an empty slot.
   Transform* Find(int slot) const noexcept { return transforms_[static_cast<size_t>(slot)].Get(); }
 
  private:
-  static constexpr int kBatchSize = 2048;  // fewer are done before a worker is awake
-
   size_t Checked(int slot) const;
 
   std::vector<Ref<Transform>> transforms_;
