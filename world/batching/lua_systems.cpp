@@ -153,7 +153,7 @@ JobHandle LuaEntityTransformUpdate::ScheduleUpdate(const JobHandle& dependon) {
   if (!camera) return dependon;
   FitCanvas(camera);
   const auto culling = LuaEntityCulling::GetInstance();
-  if (IsPinned() && culling && culling->entityCount > 0) Place(*camera, *culling, dependon);
+  if (IsPinned() && culling && culling->entityCount > 0) PlaceAll(*camera, *culling, dependon);
   return dependon;
 }
 

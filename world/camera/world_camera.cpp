@@ -2,7 +2,7 @@
 
 #include <utility>
 
-#include "engine/device/device.h"
+#include "engine/device/screen.h"
 #include "engine/frame/time.h"
 #include "engine/math/vectors.h"
 #include "engine/ui/events/event_system.h"
@@ -151,7 +151,7 @@ void WorldCamera::SetCameraPosByViewPos(Ref<Camera> camera, const Vector3& pos, 
   const Vector2 wanted = glm::any(glm::isnan(pos)) ? viewCenter_ : Vector2(pos.x, pos.z);
   const double border = customMinDxf == 0 ? 0 : additionBorder * dxf / customMinDxf;
   const double borderX =
-      border * scenix::Device::Profile().screenWidth * kBorderWidth / scenix::Device::Profile().screenHeight;
+      border * scenix::Screen::GetWidth() * kBorderWidth / scenix::Screen::GetHeight();
   const Vector2 center(Range{worldMinX + borderX, worldMaxX - borderX}.Clamp(wanted.x),
                        Range{worldMinY + border, worldMaxY - border}.Clamp(wanted.y));
   PutCameraOver(center, camera->GetTransform()->GetForward());

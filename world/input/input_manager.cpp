@@ -4,7 +4,7 @@
 #include <utility>
 
 #include "engine/device/input.h"
-#include "engine/device/device.h"
+#include "engine/device/screen.h"
 #include "engine/draw/camera.h"
 #include "engine/math/scalar.h"
 #include "engine/scene/scene_object.h"
@@ -27,8 +27,8 @@ glm::ivec2 ToPixels(const scenix::Vector2& point) {
 }
 
 bool IsOnScreen(glm::ivec2 point) {
-  return point.x >= 0 && point.x <= scenix::Device::Profile().screenWidth && point.y >= 0 &&
-         point.y <= scenix::Device::Profile().screenHeight;
+  return point.x >= 0 && point.x <= scenix::Screen::GetWidth() && point.y >= 0 &&
+         point.y <= scenix::Screen::GetHeight();
 }
 
 std::vector<RayHit> ObjectsUnder(int x, int y) {

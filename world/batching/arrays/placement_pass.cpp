@@ -2,7 +2,7 @@
 
 #include <utility>
 
-#include "engine/device/device.h"
+#include "engine/device/screen.h"
 #include "engine/draw/camera.h"
 #include "engine/math/rotation.h"
 #include "engine/math/scalar.h"
@@ -149,7 +149,7 @@ void PlacementPass::TakeCanvas(Ref<scenix::Camera> hudCamera, Ref<scenix::Compon
 void PlacementPass::FitCanvas(Ref<scenix::Camera> camera) {
   if (!canvas_) return;
   if (canvas_->GetCamera() != camera) canvas_->SetCamera(camera);
-  const Vector2 screen(scenix::Device::Profile().screenWidth, scenix::Device::Profile().screenHeight);
+  const Vector2 screen(scenix::Screen::GetWidth(), scenix::Screen::GetHeight());
   const float scale = std::min(screen.x / referenceResolution.x, screen.y / referenceResolution.y);
   if (scale == screenScale_) return;
   screenScale_ = scale;
@@ -157,9 +157,9 @@ void PlacementPass::FitCanvas(Ref<scenix::Camera> camera) {
   if (canvasRect_) canvasRect_->SetSizeDelta(screen / scale);
 }
 
-std::span<const PlacementPass::EntityPose> PlacementPass::Place(const scenix::Camera& camera,
-                                                                const CullingPass& culling,
-                                                                const scenix::JobHandle& after) {
+std::span<const PlacementPass::EntityPose> PlacementPass::PlaceAll(const scenix::Camera& camera,
+                                                                   const CullingPass& culling,
+                                                                   const scenix::JobHandle& after) {
   if (!arrays_.transforms) return {};
   view_.Follow(camera);
   if (objects_ == Objects::TurnedOrEntities) poses_.assign(arrays_.transforms->GetLength(), {});

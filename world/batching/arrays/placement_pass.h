@@ -64,8 +64,8 @@ class PlacementPass {
 
   // Waits for `after`, and returns when all is placed. Gives one pose for each transform, until the
   // next call; none for Objects::Plain.
-  std::span<const EntityPose> Place(const scenix::Camera& camera, const CullingPass& culling,
-                                    const scenix::JobHandle& after);
+  std::span<const EntityPose> PlaceAll(const scenix::Camera& camera, const CullingPass& culling,
+                                       const scenix::JobHandle& after);
 
   float hudOrthSize = HudView::kUsualOrthographicSize;
   float canvasHeight = HudView::kUsualCanvasHeight;
