@@ -1,0 +1,221 @@
+#include "world/ecs/conversion/piece_maker.h"
+
+#include <algorithm>
+#include <utility>
+
+#include "engine/base/log.h"
+#include "engine/math/vectors.h"
+#include "engine/object/given.h"
+#include "luahost/bridge/script_connector.h"
+#include "world/batching/sprite_codes.h"
+#include "world/ecs/entity_labels.h"
+#include "world/ecs/sprite_render_data.h"
+#include "world/ecs/systems/render_systems.h"
+#include "world/labels/vt_text_atlas_shelf.h"
+
+namespace Scenix::Entities {
+
+using namespace GPUAnimationBaker::Engine;
+using ::Entities::EncodeColorToFloat;
+using scenix::LocalTransform;
+using scenix::Log;
+using scenix::Ref;
+using Utility = GameObjectConversionUtility;
+
+namespace {
+
+constexpr scenix::Vector3 kOutOfSight(99'999);
+constexpr int kLabelPadding = 4;
+
+bool StandsAtOrigin(const scenix::Transform& transform) {
+  const scenix::Vector3 scale = transform.GetLossyScale();
+  return scenix::Approximately(scenix::SquaredLength(transform.GetPosition()), 0) &&
+         transform.GetRotation().w > 0.999999f && scenix::Approximately(scale.x, 1) &&
+         scenix::Approximately(scale.y, 1) && scenix::Approximately(scale.z, 1);
+}
+
+// That of the connector on the renderer's parent.
+GpuAnimatorBehvAsset* FindBakedAsset(const scenix::Renderer& renderer) {
+  const Ref<scenix::SceneObject> parent = renderer.GetSceneObject()->GetParent();
+  const auto connector = parent ? parent->GetComponent<Wexel::ScriptConnector>() : nullptr;
+  if (!connector) return nullptr;
+  return dynamic_cast<GpuAnimatorBehvAsset*>(GpuAnimatorBehvAsset::HeldBy(*connector).Get());
+}
+
+}  // namespace
+
+PieceMaker::PieceMaker(scenix::EntityWorld& world, Ref<scenix::SceneObject> source,
+                       const ConversionOptions& options)
+    : world_(world),
+      store_(world.GetStore()),
+      source_(source),
+      options_(options),
+      renderers_(source->GetComponentsInChildren<scenix::Renderer>(scenix::Include::Inactive)),
+      part_(source) {
+  if (renderers_.empty()) return;
+  const scenix::Renderer& first = *renderers_[0];
+  filter_ = {options.layer != 0 ? options.layer : first.GetSceneObject()->GetLayer(),
+             options.sortingOrder, first.renderingLayerMask, first.castShadows,
+             first.receiveShadows};
+}
+
+ConversionResult PieceMaker::Run() && {
+  result_.meshes = Utility::ConvertMeshRenderersToRenderMeshArray(renderers_, options_);
+  if (!IsSinglePiece()) MakeRoot(Utility::RootMask);
+  for (const auto& renderer : renderers_) {
+    if (const auto* text = dynamic_cast<scenix::TextMesh*>(renderer.Get())) {
+      AddText(*text);
+    } else if (const auto* mesh = dynamic_cast<scenix::MeshRenderer*>(renderer.Get())) {
+      AddMesh(*mesh);
+    } else if (const auto* sprite = dynamic_cast<scenix::SpriteRenderer*>(renderer.Get())) {
+      AddSprite(*sprite);
+    }
+  }
+  if (!result_.root) MakeRoot(Utility::RootMask);  // the single piece came to nothing
+  result_.goPart = part_.Finish();
+  result_.goChildNames = part_.GetChildNames();
+  return std::move(result_);
+}
+
+bool PieceMaker::IsSinglePiece() const {
+  if (renderers_.size() != 1 || renderers_[0]->sharedMaterials.size() > 1) return false;
+  return renderers_[0]->GetSceneObject() == source_ ||
+         StandsAtOrigin(*renderers_[0]->GetTransform());
+}
+
+void PieceMaker::MakeRoot(Mask mask) {
+  result_.root = store_.Create(Utility::GetEntityArchetype(mask));
+  store_.Set(result_.root, scenix::LinkedEntities{{result_.root}});
+  store_.Set(result_.root, LocalTransform{.Position = kOutOfSight});
+}
+
+// The first piece is the root, unless there is one.
+Entity PieceMaker::AddPiece(const scenix::Renderer& renderer, Mask asRoot, Mask asChild) {
+  const Entity piece = store_.Create(Utility::GetEntityArchetype(result_.root ? asChild : asRoot));
+  scenix::Matrix4 place = renderer.GetTransform()->GetLocalToWorld();
+  if (result_.root) {
+    place = source_->GetTransform()->GetWorldToLocal() * place;
+    store_.Set(piece, scenix::Parent{result_.root});
+    store_.FindToWrite<scenix::LinkedEntities>(result_.root)->entities.push_back(piece);
+    result_.entityChildNames.push_back(renderer.GetName());
+  } else {
+    result_.root = piece;
+  }
+  store_.Set(piece, LocalTransform::FromMatrix(place));
+  store_.Set(piece, filter_);
+  return piece;
+}
+
+void PieceMaker::SetLook(Entity piece, Ref<scenix::Mesh> mesh, int32_t materialId, int subMesh,
+                         const scenix::Bounds& bounds) {
+  store_.Set(piece, scenix::RenderBounds{bounds});
+  if (materialId == 0)
+    return;  // that was logged; it stays undrawn, and not with another's material
+  store_.Set(piece, result_.meshes);
+  store_.Set(piece, Utility::GetMaterialMeshInfo(result_.meshes, mesh.GetInstanceId(), materialId,
+                                                 subMesh));
+}
+
+void PieceMaker::AddMesh(const scenix::MeshRenderer& renderer) {
+  const Ref<scenix::Mesh> mesh = renderer.GetMesh();
+  GpuAnimatorBehvAsset* asset = FindBakedAsset(renderer);
+  if (!mesh || (asset != nullptr && !TakeStates(*asset))) return;
+  for (int i = 0; i < std::ssize(renderer.sharedMaterials); ++i) {
+    const Ref<scenix::Material> material = renderer.sharedMaterials[i];
+    if (!material) continue;
+    material->instancing = true;
+    const Entity piece =
+        asset != nullptr
+            ? AddPiece(renderer, Utility::SkinMeshRootMask, Utility::SkinMeshChildMask)
+            : AddPiece(renderer, Utility::MeshRenderRootMask, Utility::MeshRenderChildMask);
+    SetLook(piece, mesh, material.GetInstanceId(), mesh->GetSubMeshCount() > 1 ? i : 0,
+            mesh->bounds);
+    if (material->GetTag("RenderType") == "Transparent") store_.Set(piece, scenix::DepthSorted());
+    if (asset != nullptr) MakeAnimated(piece, *material);
+  }
+}
+
+// The states of the first animated renderer are those of all. False when there are none.
+bool PieceMaker::TakeStates(GpuAnimatorBehvAsset& asset) {
+  if (!std::exchange(hasStates_, true)) {
+    asset.ApplyStateNames();
+    result_.stateNames = asset.stateNames;
+    result_.animIndexAndCount =
+        scenix::Given(world_.Find<SkinMeshSystem>())
+            .gpuAnimationDataArray->GetOrCreateElement(asset.GetInstanceId(), asset.animations);
+  }
+  if (result_.animIndexAndCount.count == 0) Log::Error("animIndexAndCount.count == 0");
+  return result_.animIndexAndCount.count > 0;
+}
+
+void PieceMaker::MakeAnimated(Entity piece, const scenix::Material& material) {
+  const StateTable states =
+      world_.Find<SkinMeshSystem>()->gpuAnimationDataArray->StatesOf(result_.animIndexAndCount);
+  const Ref<scenix::Shader> shader = material.GetShader();
+  store_.Set(piece, scenix::PlanarShadow{shader && shader->GetName() == "Comic/FakeShadow"});
+  store_.Set(piece, result_.animIndexAndCount);
+  store_.Set(piece, GpuAnimatorPlayComponent::Begin(states, 0)->GetEncodeState());
+  store_.Set(piece, GpuAnimatorSpeedFactor{1});
+}
+
+void PieceMaker::AddSprite(const scenix::SpriteRenderer& renderer) {
+  if (!renderer.sprite || !renderer.sprite->texture) return;
+  const scenix::Sprite& sprite = *renderer.sprite;
+  const Entity piece =
+      AddPiece(renderer, Utility::SpriteRenderRootMask, Utility::SpriteRenderChildMask);
+  result_.hasSprite = true;
+  SetLook(piece, SpriteRenderData::GetSpriteQuad(),
+          SpriteRenderData::GetMaterialInstanceID(sprite.texture, options_.ZTestAlways), 0,
+          SpriteRenderData::fixedSpriteAABB);
+
+  // An entity has one scale, the largest; what the others are less goes into the sprite's size.
+  const scenix::Vector3 scale = renderer.GetTransform()->GetLocalScale();
+  const float largest = std::max({scale.x, scale.y, scale.z});
+  const scenix::Vector2 stretch =
+      largest == 0 ? scenix::Vector2(0) : scenix::Vector2(scale) / largest;
+  store_.Set(piece, SpritePivotScale{SpriteRenderData::PivotAndSizeOf(sprite) *
+                                     scenix::Vector4(1, 1, stretch)});
+  store_.Set(piece, SpriteRectParam{SpriteRenderData::RectOf(sprite)});
+  store_.Set(piece,
+             SpriteEntityDrawMode{(renderer.drawMode == scenix::SpriteDrawMode::Tiled ? 1.f : 0) +
+                                  (renderer.masking == scenix::SpriteMasking::Inside ? 2.f : 0)});
+  store_.Set(piece, SpriteColor{EncodeColorToFloat(ToVector(renderer.color))});
+  store_.Set(piece, SpriteFlipX{renderer.flipX ? 1.f : 0});
+  store_.Set(piece, SpriteFlipY{renderer.flipY ? 1.f : 0});
+  store_.Set(piece, SpriteTileSize{renderer.size.x});
+  store_.Set(piece, SpriteAnimationSpeed{1});
+  store_.Set(piece, SpriteFitDynamicScaleX{1});
+}
+
+void PieceMaker::AddText(const scenix::TextMesh& text) {
+  const bool becomesLabel = !part_.KeepsTransformTree() &&
+                            options_.renderParam == ConversionOptions::kTextsAsLabels &&
+                            Vendar::VTTextAtlasShelf::GetInstance() &&
+                            text.GetName().find("outline") == std::string::npos;
+  becomesLabel ? AddLabel(text) : part_.KeepText(text.GetSceneObject());
+}
+
+void PieceMaker::AddLabel(const scenix::TextMesh& text) {
+  auto style = part_.GetOrCreate()->GetComponent<Vendar::VTTextComp>();
+  if (!style) style = part_.GetOrCreate()->AddComponent<Vendar::VTTextComp>();
+  style->font = text.font;
+  style->pixelHeight = text.fontSize;
+  style->faceColor = scenix::ToPixel(text.color);
+  style->richText = text.richText;
+  style->padding = kLabelPadding;
+
+  if (!result_.root) MakeRoot(Utility::SpriteRenderRootMask);
+  const Entity label = AddPiece(text, Utility::EmptyRenderMask, Utility::VTSpriteRenderChildMask);
+  store_.Set(label, SpriteColor{EncodeColorToFloat(ToVector(ToColor(style->faceColor)))});
+  store_.Set(label, VTOutlineColor{EncodeColorToFloat(ToVector(ToColor(style->outlineColor)))});
+  store_.Set(label, VTOutlineWidth{style->outlineWidth});
+  ShowText(store_, label, text.text, *style);
+
+  const auto material = SpriteRenderData::GetOrCreateVTFontMaterial(
+      Vendar::VTTextAtlasShelf::GetInstance()->GetAtlasRT(), options_.ZTestAlways);
+  if (!material) Log::Error("Failed to create any material for VT Font Entity");
+  SetLook(label, SpriteRenderData::GetSpriteQuad(), material.GetInstanceId(), 0,
+          SpriteRenderData::fixedSpriteAABB);
+}
+
+}  // namespace Scenix::Entities

@@ -1,0 +1,63 @@
+#include "world/ecs/systems/barrier_system.h"
+
+#include <utility>
+
+#include "engine/entity/entity_world.h"
+#include "engine/object/register.h"
+
+namespace Scenix::Entities {
+
+PreUpdateBarrierSystem::Place PreUpdateBarrierSystem::GetPlace() const {
+  return {.group = &scenix::ClassOf<scenix::InitializationGroup>(), .isFirst = true};
+}
+
+void PreUpdateBarrierSystem::OnUpdate() {
+  SyncJob();
+  commands_.Playback(GetStore());
+  pending_.RunCallbacks();
+}
+
+void PreUpdateBarrierSystem::OnDestroy() {
+  SyncJob();
+}
+
+void PreUpdateBarrierSystem::AddBarrierJob(const scenix::JobHandle& job) {
+  pending_.AddJob(job);
+}
+
+void PreUpdateBarrierSystem::AddSyncCallback(scenix::Delegate<void()> action) {
+  pending_.AddCallback(std::move(action));
+}
+
+void PreUpdateBarrierSystem::SyncJob() {
+  pending_.CompleteJobs();
+}
+
+void LuaEntitySystemBase::OnUpdate() {
+  s_LastDependency = OnUpdate(s_LastDependency);
+}
+
+std::shared_ptr<PreUpdateBarrierSystem> LuaEntitySystemBase::FindBarrier() const {
+  return GetWorld().Find<PreUpdateBarrierSystem>();
+}
+
+void LuaEntitySystemBase::HandOver(const scenix::JobHandle& job) const {
+  if (const auto barrier = FindBarrier())
+    barrier->AddBarrierJob(job);
+  else
+    job.Complete();
+}
+
+namespace {
+
+const auto kBarrier = scenix::Register<PreUpdateBarrierSystem, scenix::EntitySystem>()
+                          .Constructor<>()
+                          .Method<&PreUpdateBarrierSystem::AddBarrierJob>()
+                          .Method<&PreUpdateBarrierSystem::AddSyncCallback>()
+                          .Method<&PreUpdateBarrierSystem::SyncJob>();
+
+const auto kBase = scenix::Register<LuaEntitySystemBase, scenix::EntitySystem>();
+
+}  // namespace
+
+}  // namespace Scenix::Entities

@@ -1,0 +1,86 @@
+#include "world/ecs/systems/command_systems.h"
+
+#include "engine/entity/entity_world.h"
+#include "engine/object/register.h"
+#include "world/ecs/entity_hybrid_utility.h"
+
+namespace Scenix::Entities {
+
+using scenix::ClassOf;
+using scenix::PresentationGroup;
+using Place = scenix::EntitySystem::Place;
+
+Place ECBInitSystem::GetPlace() const {
+  return {&ClassOf<scenix::InitializationGroup>()};
+}
+
+void ECBInitSystem::OnCreate() {
+  EntityHybridUtility::Create();
+}
+
+void ECBInitSystem::OnUpdate() {
+  isOpen_ = true;
+}
+
+void ECBInitSystem::OnDestroy() {
+  EntityHybridUtility::Dispose();
+}
+
+scenix::EntityCommands* ECBInitSystem::GetEcb() noexcept {
+  return isOpen_ ? &commands_ : nullptr;
+}
+
+void ECBInitSystem::PlayUpdateEcb() {
+  commands_.Playback(GetStore());
+}
+
+void ECBInitSystem::PlayLateUpdateEcb() {
+  commands_.Playback(GetStore());
+  isOpen_ = false;
+}
+
+Place ECBUpdatePlaybackSystem::GetPlace() const {
+  return {.group = &ClassOf<scenix::SimulationGroup>(), .isFirst = true};
+}
+
+void ECBUpdatePlaybackSystem::OnUpdate() {
+  if (const auto commands = GetWorld().Find<ECBInitSystem>()) commands->PlayUpdateEcb();
+}
+
+Place ECBLateUpdatePlaybackSystem::GetPlace() const {
+  return {.group = &ClassOf<PresentationGroup>(), .isFirst = true};
+}
+
+void ECBLateUpdatePlaybackSystem::OnUpdate() {
+  if (const auto commands = GetWorld().Find<ECBInitSystem>()) commands->PlayLateUpdateEcb();
+}
+
+Place StructuralChangePresentationSystemGroup::GetPlace() const {
+  return {&ClassOf<PresentationGroup>()};
+}
+
+void StructuralChangePresentationSystemGroup::OnUpdate() {
+  commands_.Playback(GetStore());
+  SystemGroup::OnUpdate();
+}
+
+Place UpdatePresentationSystemGroup::GetPlace() const {
+  return {&ClassOf<PresentationGroup>(), &ClassOf<StructuralChangePresentationSystemGroup>()};
+}
+
+namespace {
+
+using scenix::EntitySystem;
+using scenix::Register;
+using scenix::SystemGroup;
+
+const auto kInit = Register<ECBInitSystem, EntitySystem>().Constructor<>();
+const auto kPlayback = Register<ECBUpdatePlaybackSystem, EntitySystem>().Constructor<>();
+const auto kLatePlayback = Register<ECBLateUpdatePlaybackSystem, EntitySystem>().Constructor<>();
+const auto kChanges =
+    Register<StructuralChangePresentationSystemGroup, SystemGroup>().Constructor<>();
+const auto kPresentation = Register<UpdatePresentationSystemGroup, SystemGroup>().Constructor<>();
+
+}  // namespace
+
+}  // namespace Scenix::Entities

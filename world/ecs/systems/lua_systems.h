@@ -1,0 +1,95 @@
+#pragma once
+
+#include "world/batching/arrays/culling_pass.h"
+#include "world/batching/arrays/movement_pass.h"
+#include "world/batching/arrays/placement_pass.h"
+#include "world/batching/arrays/point_cloud_pass.h"
+#include "world/ecs/systems/barrier_system.h"
+
+// The passes over the scripts' arrays as systems of the engine's world of entities, in the order in
+// which they run after the late updates. The passes tell what the arrays hold.
+namespace Scenix::Entities {
+
+using scenix::LuaFunction;
+using scenix::PinnedArray;
+
+// Its jobs run beside those of the others. `luaSyncPointFunc` is called once they are complete.
+class LuaPointCloudProcessor : public LuaEntitySystemBase, public ::Entities::PointCloudPass {
+ public:
+  void PinLuaTable(PinnedArray positionsTable, PinnedArray radiusTable, PinnedArray resViewIdxTable,
+                   PinnedArray lodLoadWords, PinnedArray resViewInLevelRangeWords,
+                   PinnedArray resViewInLowLevelWords, PinnedArray sandLevelSize,
+                   PinnedArray processParam, PinnedArray loadQueueTable,
+                   PinnedArray unLoadQueueTable, LuaFunction luaFillParamFunc,
+                   LuaFunction luaSyncPointFunc);
+  bool CheckPointCollision(int testPosX, int testPosY, float testRadius);
+  void Clear();
+
+  Place GetPlace() const override;
+  void OnCreate() override;
+  scenix::JobHandle OnUpdate(const scenix::JobHandle& inputDeps) override;
+  void OnDestroy() override;
+
+ private:
+  scenix::Delegate<void()> feedbackFunc_;
+};
+
+class LuaEntityMovementSystem : public LuaEntitySystemBase, public ::Entities::MovementPass {
+ public:
+  void PinLuaTable(PinnedArray moveNodeTable, PinnedArray validNodeIndicesTable,
+                   PinnedArray positionsTable, PinnedArray stateMasksTable,
+                   PinnedArray entitiesIndexerTable, LuaFunction luaFillParamFunc,
+                   PinnedArray entitieParamTable, PinnedArray resultQueueTable);
+  void Clear();
+
+  Place GetPlace() const override;
+  scenix::JobHandle OnUpdate(const scenix::JobHandle& inputDeps) override;
+  void OnDestroy() override;
+};
+
+// Also gives shaders the footprints of the entities that were in view in the last frame: their
+// pairs in "CollisionsBuffer" and their number in "_CollisionLen".
+class LuaEntityCulling : public LuaEntitySystemBase, public ::Entities::CullingPass {
+ public:
+  LuaEntityCulling();
+
+  void PinLuaTable(PinnedArray positionsTable, PinnedArray scalesTable, PinnedArray radiusTable,
+                   PinnedArray lodRangesTable, PinnedArray stateMasks,
+                   PinnedArray parentEntitiesTable, PinnedArray entitiesIndexerTable,
+                   LuaFunction fillEntitiesParamFunc, PinnedArray loadQueueTable,
+                   PinnedArray unLoadQueueTable, PinnedArray innerLodChangedTable,
+                   PinnedArray entitieParamTable);
+  void Clear();
+  scenix::JobHandle GetLodJobHandle();
+
+  Place GetPlace() const override;
+  scenix::JobHandle OnUpdate(const scenix::JobHandle& inputDeps) override;
+  void OnDestroy() override;
+
+ private:
+  void PublishFootprints();
+
+  std::shared_ptr<scenix::Bytes> collisionBuffer_;
+};
+
+// Also turns objects, places entities through the barrier, and gives shaders "_BillBordParam": the
+// view's scale and level, and the heights of the HUD's canvas and camera.
+class LuaEntityTransformUpdate : public LuaEntitySystemBase, public ::Entities::PlacementPass {
+ public:
+  LuaEntityTransformUpdate();
+
+  void HudCanvasToWorldSpace(scenix::Ref<scenix::Camera> hudcam,
+                             scenix::Ref<scenix::Component> canvasRect);
+  void PinLuaTable(PinnedArray positionsTable, PinnedArray stateMasks, PinnedArray scalesTable,
+                   PinnedArray pixelOffsetsTable, PinnedArray parentEntitiesTable,
+                   PinnedArray entitiesIndexerTable, PinnedArray hybridEntitiesTable,
+                   PinnedArray rotationsTable,
+                   std::shared_ptr<scenix::TransformList> transformAccessArray);
+  void Clear();
+
+  Place GetPlace() const override;
+  scenix::JobHandle OnUpdate(const scenix::JobHandle& inputDeps) override;
+  void OnDestroy() override;
+};
+
+}  // namespace Scenix::Entities
