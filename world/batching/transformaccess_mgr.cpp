@@ -7,16 +7,10 @@
 
 namespace Entities {
 
-namespace {
-
-constexpr int kCodeUnit = 10'000;  // a code is version * kCodeUnit + index
-
-Entity Decode(int64_t code) {
+Entity TransformaccessMgr::Decode(int64_t code) {
   if (code < 0 || code > UINT32_MAX) return Entity::Null;
   return {static_cast<int32_t>(code % kCodeUnit), static_cast<int32_t>(code / kCodeUnit)};
 }
-
-}  // namespace
 
 void TransEntityChunk::RemoveAtSwapBack(int index) {
   MoveLastTo(index, followers);
@@ -35,7 +29,7 @@ void TransformaccessMgr::OnEnable() {
 
 void TransformaccessMgr::OnDisable() {
   chunk_ = {};
-  indexer_ = {};
+  indexer_.Clear();
   if (Instance.Get() == this) Instance = nullptr;
 }
 

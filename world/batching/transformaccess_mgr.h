@@ -54,10 +54,13 @@ class TransformaccessMgr : public scenix::Component {
   void SetScale(int64_t entityCode, float x, float y, float z, int chunk);
 
  private:
+  static constexpr int kCodeUnit = 10'000;  // a code is version * kCodeUnit + index
+
+  static Entity Decode(int64_t code);
   TransEntityChunk::Follower* Change(int64_t entityCode);
   void Place(int slot) noexcept;
 
-  EntityIndexer indexer_;
+  EntityIndexer indexer_{UINT32_MAX / kCodeUnit};
   TransEntityChunk chunk_;
   HudView view_;
 };

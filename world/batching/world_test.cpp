@@ -132,5 +132,21 @@ TEST_F(WorldTest, FollowersKeepTheirSizeOnTheScreen) {
   EXPECT_TRUE(Logged("no code is left"));
 }
 
+TEST_F(WorldTest, CodesStillWorkWhenAnIndexHasRunThroughItsVersions) {
+  const auto followers = Make<TransformaccessMgr>();
+  for (int i = 0; i < 220'000; ++i)
+    ASSERT_TRUE(followers->Removed(followers->AddTransform({}, 0), 0));
+}
+
+TEST_F(WorldTest, ScriptsAddSystemsOfTheirOwnMaking) {
+  Run(R"(
+    local world, Culling = CS.Entities.World.Instance, CS.Entities.LuaEntityCulling
+    local culling = world:AddSystem(Culling())
+    assert(Culling.Instance == culling and world:GetOrCreateSystem(Culling) == culling)
+    assert(culling:ScheduleUpdate(culling:GetLodJobHandle()).isComplete)
+    world:RemoveSystem(culling)
+    assert(Culling.Instance == nil))");
+}
+
 }  // namespace
 }  // namespace Entities

@@ -72,10 +72,9 @@ void VTTextAtlasShelf::EnsureBakePipeline() {
     Log::Warning("请创建 Layer: TextVT");
     layer = 0;
   }
-  // Below the atlas, they survive the scene changes that it does.
   const auto makeObject = [&](std::string_view name) {
     const auto object = scenix::SceneObject::Create(name);
-    object->GetTransform()->SetParent(GetTransform());
+    object->KeepAcrossScenes();  // they end with the atlas
     object->SetLayer(layer);
     return object;
   };
@@ -93,8 +92,8 @@ void VTTextAtlasShelf::EnsureBakePipeline() {
 
 void VTTextAtlasShelf::OnDestroy() {
   Destroy(atlas_);
-  if (bakeCam) Destroy(bakeCam->GetSceneObject());
-  if (bakeText) Destroy(bakeText->GetSceneObject());
+  if (bakeCam) DestroyImmediate(bakeCam->GetSceneObject());
+  if (bakeText) DestroyImmediate(bakeText->GetSceneObject());
 }
 
 Ref<RenderTarget> VTTextAtlasShelf::GetAtlasRT() {

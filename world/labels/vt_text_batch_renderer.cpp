@@ -69,7 +69,7 @@ void Batch::OnEnable() {
 void Batch::OnDisable() {
   buffer_ = nullptr;
   labels_ = {};
-  indexer_ = {};
+  indexer_.Clear();
 }
 
 void Batch::OnDestroy() {

@@ -6,6 +6,7 @@ local MessageManager = CS.Druv.Base.MessageManager
 local duel = require "duel"
 local account = require "account"
 local letter = require "letter"
+local map = require "map"
 local march = require "march"
 local player = require "player"
 local roster = require "roster"
@@ -42,12 +43,14 @@ function game.Start()
   season.Mend()
   letter.Read()
   roster.Open()
+  map.Open()
   duel.Fight()
   tables.Load(SetOut)
   player.Play()
 end
 
 function game.Update(delta)
+  map.Update()
   if rest <= 0 then return end
   rest = rest - delta
   if rest <= 0 then SetOut() end

@@ -13,7 +13,8 @@ Entity EntityIndexer::CreateEntity(int arrayIndex, int chunkIndex, int archetype
   }
   EntityItem& item = items_[nextFree_];
   const int32_t index = std::exchange(nextFree_, item.arrayIndex);
-  item = {arrayIndex, item.version + 1, chunkIndex, static_cast<int16_t>(archetype)};
+  item = {arrayIndex, item.version % versionLimit_ + 1, chunkIndex,
+          static_cast<int16_t>(archetype)};
   return {index, item.version};
 }
 

@@ -27,6 +27,9 @@ class EntityIndexer {
     int16_t archetype;
   };
 
+  // After `versionLimit`, an even number, the versions of an index begin again.
+  explicit EntityIndexer(int32_t versionLimit = 1 << 30) noexcept : versionLimit_(versionLimit) {}
+
   Entity CreateEntity(int arrayIndex, int chunkIndex, int archetype);
   bool IsValid(Entity entity) const noexcept;
 
@@ -42,6 +45,7 @@ class EntityIndexer {
  private:
   std::vector<EntityItem> items_;
   int32_t nextFree_ = -1;
+  int32_t versionLimit_;
 };
 
 }  // namespace Entities
