@@ -283,5 +283,19 @@ TEST_F(HybridUtilityTest, TheScriptsArraysPlaceEntitiesAndGiveShadersTheirFootpr
   EXPECT_EQ(pairs[1], Vector2(0, 30000));
 }
 
+TEST_F(HybridUtilityTest, AMarchIsCulledWhereItHasMovedTo) {
+  Run(R"(
+    local Entities, nothing = CS.Scenix.Entities, function() end
+    local positions, masks, reports, toLoad = {500, 0, 500}, {1}, Array(2), Array(2)
+    world:GetOrCreateSystem(Entities.LuaEntityCulling):PinLuaTable(
+        positions, nil, {1}, {61}, masks, nil, nil, nothing, toLoad, nil, nil, {1, 0, 3, 1})
+    world:GetOrCreateSystem(Entities.LuaEntityMovementSystem):PinLuaTable(
+        {100001, 20002, -2, 0, -1, 4e12 + 3e4}, {1}, positions, masks, {100001}, nothing,
+        {1, 3, 1, 6}, reports)
+    Step()
+    world:GetExistingSystem(Entities.PreUpdateBarrierSystem):SyncJob()
+    Same(table.concat(positions, " ") .. ", " .. Queue(reports) .. ", " .. Queue(toLoad), "3 0 4, 1, 1"))");
+}
+
 }  // namespace
 }  // namespace Scenix::Entities

@@ -93,6 +93,19 @@ TEST_F(ViewEffectsTest, ASpriteButtonTakesSlowDriftForAClick) {
   EXPECT_EQ(pressAndDrift(0), 0);
 }
 
+TEST_F(ViewEffectsTest, ScriptsFindStoredCurvesByTheirExactNames) {
+  const auto stored = ReadTemplate(R"({"name": "curves", "components": [
+      {"class": "UIZoomCurve", "fields": {"VeinCure": {"keys": [{"time": 0, "value": 3}]}}},
+      {"class": "UIAnimationCurve", "fields": {"curves": [
+        {"name": "Rise", "curve": {"keys": [{"time": 0, "value": 7}]}}, {"name": "Rise"}]}}]})",
+                                   "test", {});
+  Give("named", SceneObject::Instantiate(stored)->GetComponent("UIAnimationCurve"));
+  Run(R"(
+    Same(CS.Druv.Script.UIZoomCurve.Instance.VeinCure:Evaluate(1), 3)
+    Same(named:GetAnimationCurveByName("Rise"):Evaluate(1), 7)
+    Same(named:GetAnimationCurveByName("rise"), nil))");
+}
+
 TEST_F(ViewEffectsTest, ABackgroundGrowsWithItsText) {
   const auto text = Make<TextMesh>();
   text->text = "ab";
