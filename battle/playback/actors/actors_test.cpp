@@ -62,6 +62,25 @@ TEST_F(Actors, ARoleWithoutItsModelTakesTheDefaultOne) {
   }
 }
 
+TEST_F(Actors, AReplayFindsThemAsTheFirstPlayDid) {
+  player->ClearBattle();
+  player->EnableSimpleShadow(true);
+  Describe({1});
+  player->SetupPrelude("opening");
+  Load();
+  card = RoleOf(1)->GetCard();
+  const auto looks = [&] {
+    return std::tuple(card->GetAnchorPoint().y, card->GetShoujiPoint().y,
+                      card->skinnedMeshes.at(0)->sharedMaterials.size(), card->isSimpleShadow,
+                      card->animator->GetBool("Show"));
+  };
+  const auto first = looks();
+  player->Play();
+  PassUntilEnd();
+  player->Replay();
+  EXPECT_EQ(looks(), first);
+}
+
 TEST_F(Actors, APositionWithoutANodeIsReportedAndTheRoleStillLoads) {
   player->RegisterActor(2, 40, "hero.prefab");
   Load();

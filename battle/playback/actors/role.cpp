@@ -4,6 +4,7 @@
 
 #include "battle/playback/actors/battle_actor_node.h"
 #include "battle/playback/actors/card.h"
+#include "battle/playback/actors/card_config.h"
 #include "battle/playback/episodes/episode_action.h"
 #include "battle/playback/layout/battle_component_hub.h"
 #include "battle/playback/player/battle_player.h"
@@ -21,6 +22,15 @@ namespace {
 
 int Bits(Role::State state) {
   return static_cast<int>(state);
+}
+
+// A reset leaves a card as the pool wants it. One that stays on its node needs back what it got
+// there.
+void RestoreAttachment(Card& card, bool hasSimpleShadow) {
+  if (card.config) card.config->SetCurScale(card.config->size * card.thisOrderSize);
+  if (hasSimpleShadow) card.EnableSimpleShadow(true);
+  card.EnableShadow(true);
+  if (!card.standEffectObject) card.LoadStandEffect();
 }
 
 }  // namespace
@@ -94,7 +104,9 @@ void Role::Reset() {
   if (node) {
     node->NotifyRevive();
     node->Reset();
+    node->InitAnimatior();
   }
+  if (const auto card = GetCard()) RestoreAttachment(*card, isSimpleShadow);
   roleState = State::Unknown;
 }
 
