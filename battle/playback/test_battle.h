@@ -15,9 +15,8 @@ namespace Druv::Battle {
 
 // A running game with a battle player, and with packed content for battles (test_content.cpp):
 //
-//   kLayout         all managers; 12 nodes with bars, 12 for summons, and the weapons'. Node n
-//   stands
-//                   at x = n % 3 * 2 - 2, and y = -1.5, -4, 1.5 or 4 by its row.
+//   kLayout         12 nodes with bars, 12 for summons, the weapons', and their managers. Node n
+//                   stands at x = n % 3 * 2 - 2, and y = -1.5, -4, 1.5 or 4 by its row.
 //   "hero.prefab"   a model of size 2 with a body, a shadow and an animator
 //   "strike"        a skill of 2 s that hits at 0.5 s and hands over at 1 s
 //   "hurt", "die"   reactions of 0.5 s; the second one's role dies at 0.25 s

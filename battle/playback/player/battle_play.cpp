@@ -45,7 +45,6 @@ Routine BattlePlayer::PlayWork() {
   }
   for (size_t i = 0; isCurrent() && i < episodes.size(); ++i) {
     const Step step = episodes[i];
-    canPlayNext = false;
     StartStep(step);
     while (isCurrent() && step->IsPlaying() && !MayHandOver(*step, i)) co_await NextFrame();
     if (isCurrent()) step->PlayComplete();
@@ -76,7 +75,10 @@ void BattlePlayer::Begin() {
 void BattlePlayer::StartStep(const Step& step) {
   const uint32_t run = playRun_;
   Guard([&] { step->Play(true); }, this);
-  if (run == playRun_) playingAction = step;
+  if (run != playRun_) return;
+  playingAction = step;
+  // Only now: a skill ends its caster's last timeline, which may still owe an "OnNext".
+  canPlayNext = false;
 }
 
 bool BattlePlayer::MayHandOver(Episode& step, size_t index) {

@@ -1,12 +1,17 @@
 #include <gmock/gmock.h>
 
+#include "battle/playback/actors/card_config.h"
 #include "battle/playback/episodes/episode_action.h"
 #include "battle/playback/episodes/group_episodes.h"
 #include "battle/playback/loading/layout_loader.h"
 #include "battle/playback/test_battle.h"
+#include "battle/presentation/cinematic/outside_skill_manager.h"
 #include "battle/presentation/hud/battle_hud.h"
+#include "battle/presentation/stage/light_controller.h"
 #include "engine/animation/animator.h"
 #include "engine/timeline/director.h"
+#include "engine/ui/text/text.h"
+#include "ui/sprites/prefab_assets.h"
 
 namespace Druv::Battle {
 namespace {
@@ -21,7 +26,11 @@ class Player : public TestBattle {
  protected:
   Player()
       : TestBattle({Skill("call", 1, {{0.25, "OnLuaCallback", "cheer"}}),
-                    Skill("summon", 1, {{0.25, "OnSummonBorn", "Born"}})}) {}
+                    Skill("summon", 1, {{0.25, "OnSummonBorn", "Born"}}),
+                    Skill("combo", 3, {{1, "OnNext"}, {2, "OnNext"}}),
+                    Skill("fall", 1, {{0.25, "OnStartDie"}}),
+                    Skill("boast", 1, {{0.25, "OnShowSkillInfo", "large"}}),
+                    Skill("mutter", 1, {{0.25, "OnShowNormalSkillInfo"}})}) {}
 
   void Strike(uint32_t caster, uint32_t target, const std::string& reaction = "hurt") {
     player->BeginSkill(caster, {target}, "strike", 0);
@@ -174,6 +183,19 @@ TEST_F(Player, OnlyAnotherCastersSkillMayBeginEarly) {
   EXPECT_TRUE(steps[0]->ValidateEarlyPlay(steps[1]));
 }
 
+TEST_F(Player, AnOnNextThatTheSkillBeforeStillOwesHandsNothingOver) {
+  Describe({0, 6});
+  player->BeginSkill(0, "combo", 0);
+  player->BeginSkill(0, "strike", 0);  // cuts the first one off before its second "OnNext"
+  player->BeginSkill(6, "strike", 0);
+  Load();
+  player->Play();
+  Pass(1.75);
+  EXPECT_EQ(player->GetPlayingEpisode(), player->episodes[1]);
+  Pass(0.5);
+  EXPECT_EQ(player->GetPlayingEpisode(), player->episodes[2]);
+}
+
 TEST_F(Player, TimelineEventsReachTheScriptsAndTheSummon) {
   Describe({3, 7, 9});
   player->RegisterSummoned(20, 3, "hero.prefab");
@@ -190,6 +212,95 @@ TEST_F(Player, TimelineEventsReachTheScriptsAndTheSummon) {
     EXPECT_TRUE(summon->roleGO->IsActiveInHierarchy());
     EXPECT_EQ(summon->GetCard()->animator->GetInteger("Skill"), 3);
   }
+}
+
+TEST_F(Player, ASkillShowsItsNameInTheBannerThatItsEventNames) {
+  Describe({0, 6});
+  for (const auto& [res, name] : {std::pair("boast", "Thunder"), {"mutter", "Jab"}}) {
+    player->InsertNormalSkillDetail(6, res, name, {kBlack, kWhite, kWhite}, "");
+    player->BeginSkill(6, res, 0);
+  }
+  player->BeginSkill(0, "boast", 0);  // the scripts gave his no name
+  Load();
+  const auto layout = player->hub->GetSceneObject();
+  const auto manager = layout->AddComponent<BattleOutsideSkillManagerNew>();
+  manager->skillNamePrefabs = Create<UI::PrefabAssets>();
+  for (const char* name : {"large", "skillinfo_small"}) {
+    const auto object = SceneObject::Create(name);
+    const auto banner = object->AddComponent<BattleSkillName>();
+    banner->text_Name = object->AddComponent<UIText>();
+    banner->showDuring = 0.5f;
+    manager->skillNamePrefabs->m_PrefabMaps.Set(name, object);
+  }
+  player->hub->outsideManagerNew = manager;
+  player->hub->IniatilaizeBattlePlayer();
+
+  Texts shown;
+  player->Play();
+  for (int skill = 0; skill < 3; ++skill) {
+    Pass(0.5);
+    for (const auto& banner : layout->GetComponentsInChildren<BattleSkillName>()) {
+      const auto holder = banner->GetSceneObject()->GetParent();
+      shown.push_back(banner->text_Name->GetText() + " on " + holder->GetName());
+    }
+    Pass(0.5);
+  }
+  EXPECT_THAT(shown, ElementsAre("Thunder on " + layout->GetName(), "Jab on Hud6"));
+  EXPECT_THAT(TakeErrors(), IsEmpty());
+}
+
+TEST_F(Player, WhoBeginsToDieLosesHisStandEffect) {
+  Describe({0, 6});
+  player->BeginSkill(6, "fall", 0);
+  Load();
+  const auto standing = RoleOf(0)->GetCard(), falling = RoleOf(6)->GetCard();
+  for (const auto& card : {standing, falling}) {
+    card->config->standEffectPath = "spark.prefab";
+    card->LoadStandEffect();
+    ASSERT_TRUE(game.RunUntil([&] { return bool(card->standEffectObject); }));
+  }
+  const auto effect = falling->standEffectObject;
+  player->Play();
+  Pass(0.2);
+  EXPECT_TRUE(effect);
+  Pass(0.2);
+  EXPECT_FALSE(effect);
+  EXPECT_TRUE(standing->standEffectObject);
+
+  player->Stop();
+  RoleOf(6)->Reset();
+  EXPECT_TRUE(game.RunUntil([&] { return bool(falling->standEffectObject); }));
+}
+
+TEST_F(Player, TheBattlesLightsAreOnUntilItEndsOrIsStopped) {
+  const auto lights = player->lightController =
+      player->GetSceneObject()->AddComponent<LightController>();
+  for (const char* name : {"other", "battle", "screens"}) {
+    lights->lightGroup.push_back(std::make_shared<LightGroup>());
+    lights->lightGroup.back()->mainLight = SceneObject::Create(name)->AddComponent<Light>();
+  }
+  const auto lit = [&] {
+    std::string names;
+    for (const auto& group : lights->lightGroup) {
+      if (group->mainLight->IsActiveAndEnabled()) names += group->mainLight->GetName();
+    }
+    return names;
+  };
+  player->mask = SceneObject::Create("Cover");
+  Describe({0});
+  player->SetupPrelude("opening");
+  Load();
+
+  player->Play();
+  EXPECT_EQ(lit(), "battle");
+  EXPECT_FALSE(player->mask->IsActiveSelf());
+  PassUntilEnd();
+  EXPECT_EQ(lit(), "screens");
+  player->Replay();
+  player->SkipToPostlude();  // leaves them as they are
+  EXPECT_EQ(lit(), "battle");
+  player->Stop();
+  EXPECT_EQ(lit(), "screens");
 }
 
 TEST_F(Player, StopEndsThePreludeToo) {
