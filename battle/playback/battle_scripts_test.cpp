@@ -162,6 +162,39 @@ TEST_F(BattleScripts, AFailingHandlerCostsNeitherTheOthersNorTheBattle) {
   EXPECT_THAT(TakeErrors(), ElementsAre(HasSubstr("no banner"), HasSubstr("no banner")));
 }
 
+TEST_F(BattleScripts, WhateverAHandlerDoesToTheBattleTheNextOnePlaysThrough) {
+  for (const std::string event : {"OnLoadingProgressChanged", "OnBattleRoleLoaded", "OnRoundBegin",
+                                  "OnRoundActionBind", "OnBattleHpChange", "OnBattleMpMaxCallback",
+                                  "OnBattleBuffChangeCallback", "OnRoleDeadInfo"}) {
+    for (const std::string action :
+         {"Stop", "SkipToPostlude", "Replay", "Load", "ClearBattle", "ClearBattleRightPals"}) {
+      const bool isLoading = event.find("Load") != std::string::npos;
+      if (isLoading && action == "Replay") continue;  // half of a battle can't play
+      SCOPED_TRACE(action + " in " + event);
+      RunScript("local event, action = CS.Druv.Battle.BattleEvent." + event + ", player." + action +
+                R"(
+        local function Once()
+          event:Remove(Once)
+          done = true
+          action(player)
+        end
+        done = false
+        event:Add(Once)
+        Fight())");
+      ASSERT_TRUE(game.RunUntil([&] {
+        Pass(0.25);
+        return *Global<bool>("done");
+      }));
+      Pass(0.25);
+      BeginFight();
+      PassUntilEnd();
+      EXPECT_EQ(Heard(),
+                "BattleBegin, round 1, 1 hits 7, 7 hits 2, round 2, 7 dies, 2 hits 7, BattleEnd");
+      EXPECT_THAT(TakeErrors(), IsEmpty());
+    }
+  }
+}
+
 TEST_F(BattleScripts, HandlersAreTakenBackOneAtATime) {
   RunScript(R"(
     local texts = {}
@@ -213,6 +246,18 @@ TEST_F(BattleScripts, ARestartInMidBattleDropsTheScriptsHandlers) {
   BeginFight();
   PassUntilEnd();
   EXPECT_THAT(TakeErrors(), IsEmpty());
+}
+
+class BeforeAnyBattle : public Script::ScriptGame {
+ protected:
+  BeforeAnyBattle() : ScriptGame({{"bundles/luascript/init.lua", "function Update() end"}}) {}
+};
+
+TEST_F(BeforeAnyBattle, ARestartDropsTheScriptsHandlersToo) {
+  Start();
+  Script::LuaEnvironment::LuaEnv()->Run("CS.Druv.Battle.BattleEvent.OnBattleDialog:Add(print)");
+  End();
+  EXPECT_TRUE(BattleEvent::OnBattleDialog.Empty());
 }
 
 }  // namespace

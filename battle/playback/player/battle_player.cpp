@@ -36,6 +36,11 @@ class BattleStatics : public Base::IStaticCleanup {
   std::string GetCleanupTargetName() override { return "BattlePlayer"; }
 };
 
+// From the start: scripts may listen long before there is a player.
+const bool kIsCleanedUp =
+    (Base::StaticVariableCleanupManager::RegisterCleanupTarget(std::make_shared<BattleStatics>()),
+     true);
+
 }  // namespace
 
 BattlePlayer::BattlePlayer()
@@ -46,9 +51,6 @@ BattlePlayer::BattlePlayer()
       lightTargetsSet(std::make_shared<RoleIdSet>()) {}
 
 void BattlePlayer::Awake() {
-  static const auto statics = std::make_shared<BattleStatics>();
-  Base::StaticVariableCleanupManager::RegisterCleanupTarget(statics);
-
   Instance = this;
   activeList.emplace_back(this);
   if (!UICanvas) {
