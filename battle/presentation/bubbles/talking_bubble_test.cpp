@@ -5,6 +5,7 @@
 #include "battle/playback/player/battle_random.h"
 #include "battle/playback/test_battle.h"
 #include "battle/presentation/bubbles/introduction_bubble.h"
+#include "battle/presentation/bubbles/skill_detail_bubble.h"
 #include "battle/presentation/bubbles/static_bubble.h"
 #include "battle/presentation/bubbles/talking_bubble_manager.h"
 #include "core/config/utility_tool.h"
@@ -12,6 +13,7 @@
 #include "engine/ui/graphics/image.h"
 #include "engine/ui/text/text.h"
 #include "pools/game_object_info.h"
+#include "ui/sprites/sprite_assets.h"
 
 namespace Druv::Battle {
 namespace {
@@ -142,6 +144,52 @@ TEST_F(Bubbles, StaticOnesGetTheirTextsFromScriptsAndGoWithTheirActors) {
   EXPECT_THAT(shown(), ElementsAre("t1", "t3", "t4"));
   RoleOf(7)->NotifyDead();
   EXPECT_THAT(shown(), ElementsAre("t1", "t4"));
+}
+
+class SkillDetails : public Bubbles {
+ protected:
+  void SetUp() override {
+    Bubbles::SetUp();
+    const auto panel = manager->collection->skillDetail = SceneObject::Create("Detail");
+    const auto bubble = panel->AddComponent<BattleSkillDetailBubble>();
+    bubble->CharImg = panel->AddComponent<UIImage>();
+    manager->collection->CharImage = Create<UI::SpriteAssets>();
+    manager->collection->CharImage->m_SpriteMaps.Set("ada", portrait);
+  }
+  void Show(const std::string& image) {
+    RunScript("player.hub.bubbleManager:Show{name = 'Ada', skill = 'Jab', desc = 'Hits', image = " +
+              image + "}");
+  }
+  size_t CountPanels() const {
+    return manager->GetSceneObject()
+        ->GetComponentsInChildren<BattleSkillDetailBubble>(Include::Inactive)
+        .size();
+  }
+
+  const Ref<Sprite> portrait = Create<Sprite>();
+};
+
+TEST_F(SkillDetails, ScriptsShowOneOnlyWithItsPicture) {
+  Show("nil");
+  Show("'bo'");
+  EXPECT_THAT(TakeErrors(), ElementsAre("Error: 获取图片失败，name=bo"));
+  EXPECT_EQ(CountPanels(), 0u);
+
+  Show("'ada'");
+  const auto open = manager->skillDetailBubble;
+  ASSERT_TRUE(open);
+  EXPECT_EQ(open->char_skill, "Jab");
+  EXPECT_EQ(open->CharImg->GetSprite(), portrait);
+  Pass(3);
+  EXPECT_EQ(CountPanels(), 0u);
+}
+
+TEST_F(SkillDetails, NoneStaysOnTheLayoutForItsNextBattle) {
+  Show("'ada'");
+  Show("'ada'");
+  player->ClearBattle();
+  Pass(3);
+  EXPECT_EQ(CountPanels(), 0u);
 }
 
 }  // namespace

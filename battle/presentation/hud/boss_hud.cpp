@@ -57,7 +57,8 @@ void BattleHudBoss::ResetHud() {
     if (indicator) indicator->GetSceneObject()->SetActive(false);
   }
   const auto badge = level ? level->GetSceneObject()->GetParent() : nullptr;
-  if (badge && ShowsDamage()) badge->SetActive(false);
+  const bool didHide = std::exchange(hidesLevel_, ShowsDamage());
+  if (badge && (hidesLevel_ || didHide)) badge->SetActive(!hidesLevel_);
 }
 
 void BattleHudBoss::ResetMp() {

@@ -63,7 +63,8 @@ class BattleHudBoss : public BattleHud {
   bool ShowsDamage() const;
   void Drain();
 
-  double totalDamage = 0;  // healing counts too
+  double totalDamage = 0;    // healing counts too
+  bool hidesLevel_ = false;  // the layout is pooled, and its next battle may want the level
 };
 
 }  // namespace Druv::Battle

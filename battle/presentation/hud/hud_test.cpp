@@ -267,5 +267,17 @@ TEST_F(BossBar, ShowsTheDamageDealtAgainstBands) {
   EXPECT_THAT(events, ElementsAre("-500 500 3000", "500 0 3000", "-6000 3000 3000"));
 }
 
+TEST_F(BossBar, TheLevelThatBandsHideIsBackForTheLayoutsNextBattle) {
+  const auto badge = SceneObject::Create("Badge"), number = SceneObject::Create("Level");
+  number->GetTransform()->SetParent(badge->GetTransform());
+  boss->level = number->AddComponent<UIText>();
+  *boss->data->bossHpData = {true, {{0, 1000}}};
+  boss->ResetHud();
+  EXPECT_FALSE(badge->IsActiveSelf());
+  boss->data->bossHpData->isBoss = false;
+  boss->ResetHud();
+  EXPECT_TRUE(badge->IsActiveSelf());
+}
+
 }  // namespace
 }  // namespace Druv::Battle

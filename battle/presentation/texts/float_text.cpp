@@ -19,6 +19,7 @@ using namespace scenix;
 namespace {
 
 constexpr float kOutlineWidth = 0.4f;
+constexpr auto kFixedTime = BattleFloatTextStyle::AnimationDuration::FixedTime;
 constexpr float kForEver = -1;
 constexpr const char* kIcon = "imgType";
 constexpr const char* kIconBackground = "imagebg";
@@ -74,7 +75,7 @@ void BattleFloatText::Bind(const std::vector<Style>& newStyles, Ref<SceneObject>
   (group ? group : animated->AddComponent<UICanvasGroup>())->alpha = 1;
   ShowSegments(textStrs, colorInfos);
 
-  localScale = (multiStyle ? multiStyle : style)->GetScale();
+  localScale = GetMovingStyle()->GetScale();
   if (!NearlyEqual(style->GetScale(), Vector3(1))) needScale = true;
   animated->GetTransform()->SetLocalScale(localScale);
   HideIcons(identifying != nullptr);
@@ -170,8 +171,18 @@ Ref<SceneObject> BattleFloatText::Unbind() {
   return std::exchange(root, nullptr);
 }
 
+BattleFloatText::Style BattleFloatText::GetMovingStyle() const {
+  return multiStyle ? multiStyle : style;
+}
+
+bool BattleFloatText::IsEndless() const {
+  const Style moving = GetMovingStyle();
+  return moving && moving->animationInfo.durationType == kFixedTime &&
+         moving->animationInfo.duration == kForEver;
+}
+
 bool BattleFloatText::Update(float deltaTime, Ref<Camera> camera) {
-  const Style moving = multiStyle ? multiStyle : style;
+  const Style moving = GetMovingStyle();
   if (!root || !moving) return true;
   if (timeElapsed < 0) {
     timeElapsed += deltaTime;
@@ -186,13 +197,11 @@ bool BattleFloatText::Update(float deltaTime, Ref<Camera> camera) {
     timeElapsed += deltaTime;
     return false;
   }
+  if (IsEndless()) return false;
   const auto [durationType, duration] = moving->animationInfo;
-  if (durationType == BattleFloatTextStyle::AnimationDuration::FixedTime) {
-    if (duration == kForEver) return false;
-    if (timeElapsed <= duration) {
-      timeElapsed += deltaTime;
-      return false;
-    }
+  if (durationType == kFixedTime && timeElapsed <= duration) {
+    timeElapsed += deltaTime;
+    return false;
   }
   root->SetActive(false);
   return true;

@@ -35,6 +35,7 @@ class BattleFloatText {
             const Icon& identifying);
   scenix::Ref<scenix::SceneObject> Unbind();
   bool Update(float deltaTime, scenix::Ref<scenix::Camera> camera);  // true when it is over
+  bool IsEndless() const;  // it stays until it is bound again
 
   // "top-bottom" or "top-bottom-outline". One that can't be read is no colour.
   void SetTextColor(bool needColor, scenix::Ref<scenix::UILabel> textObj,
@@ -64,6 +65,7 @@ class BattleFloatText {
   void ShowSegment(scenix::Ref<scenix::UILabel> label, const BattleFloatTextStyle& look,
                    const std::string& colorInfo);
   void HideIcons(bool keepsIcon);
+  Style GetMovingStyle() const;
   void Play(const BattleFloatTextStyle& moving);
   void Follow(scenix::Ref<scenix::Camera> camera);
 };

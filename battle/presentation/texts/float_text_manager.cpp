@@ -49,14 +49,31 @@ void Manager::Update() {
   const auto camera = hub ? hub->battleCamera : nullptr;
   for (size_t i = 0; i < textList.size();) {
     const Live text = textList[i];
-    if (!text->Update(Time::Delta(), camera)) {
+    if (text->Update(Time::Delta(), camera))
+      Remove(text);
+    else
       ++i;
-      continue;
-    }
-    std::erase(textList, text);
-    DestryTextGO(text->Unbind());
-    DestryFloatText(text);
   }
+}
+
+void Manager::Reset() {
+  RemoveEndless();
+}
+
+void Manager::Clear() {
+  RemoveEndless();
+}
+
+void Manager::RemoveEndless() {
+  for (const Live& text : std::vector(textList)) {
+    if (text->IsEndless()) Remove(text);
+  }
+}
+
+void Manager::Remove(const Live& text) {
+  std::erase(textList, text);
+  DestryTextGO(text->Unbind());
+  DestryFloatText(text);
 }
 
 int32_t Manager::FloatText(Text style, Text text, Node space, float delay, bool revert,
@@ -196,6 +213,8 @@ const auto kManager = Register<Manager, BattleComponent>()
                           .Method<&Manager::Awake>()
                           .Method<&Manager::Start>()
                           .Method<&Manager::Update>()
+                          .Method<&Manager::Reset>()
+                          .Method<&Manager::Clear>()
                           .Method<Overload<Floating<Text>>(&Manager::FloatText)>()
                           .Method<Overload<Floating<const Manager::Live&, Text, int32_t, Text>>(
                               &Manager::FloatText)>()

@@ -7,8 +7,8 @@
 namespace Druv::Battle {
 
 // The numbers and words that rise over actors. Its object is their canvas, and its child
-// "FloatText" the model of their display objects. Texts run out by themselves, whatever the battle
-// does; they and their objects are used again.
+// "FloatText" the model of their display objects. Texts run out by themselves; they and their
+// objects are used again.
 class BattleFloatTextManager : public BattleComponent {
  public:
   using Text = const std::string&;
@@ -20,6 +20,9 @@ class BattleFloatTextManager : public BattleComponent {
   void Awake() override;
   void Start() override;
   void Update() override;
+  // Both end the endless texts: the hit that they wait for won't come.
+  void Reset() override;
+  void Clear() override;
 
   // Floats a text over `space` and answers its id. `style`, `text` and `colors` have an entry for
   // each segment, joined by tabs. Signed numbers in the first segment are shortened. With "skill"
@@ -63,6 +66,8 @@ class BattleFloatTextManager : public BattleComponent {
   Numbers numberSet;           // of the last text
 
  private:
+  void Remove(const Live& text);
+  void RemoveEndless();
   Display TakeDisplay();
   BattleFloatText::Icon FindIcon(Text name) const;
   BattleFloatText::Icon SplitOffIcon(std::string& segment) const;

@@ -87,6 +87,20 @@ TEST_F(FloatTexts, AFixedTimeHoldsTheLastFrame) {
   EXPECT_THAT(manager->textList, ElementsAre(lasting));
 }
 
+TEST_F(FloatTexts, OneThatWaitsForAFurtherHitEndsWithItsBattle) {
+  manager->styles->GetStyleByName("buff")->animationInfo = {
+      BattleFloatTextStyle::AnimationDuration::FixedTime, -1};
+  for (const auto end : {&BattlePlayer::Replay, &BattlePlayer::ClearBattle}) {
+    const auto held = Float("buff", "-5")->root;
+    Pass(1.5);
+    const auto passing = Float("damage", "-7");
+    ((*player).*end)();
+    EXPECT_FALSE(held->IsActiveSelf());
+    EXPECT_THAT(manager->textList, ElementsAre(passing));
+    Pass(1.5);
+  }
+}
+
 TEST_F(FloatTexts, SegmentsHaveTheirOwnLabelsAndColours) {
   const auto text =
       Float("buff\tdamage\tbuff", "+100000#fire\t+100000\tx", "ff0000-0000ff80\t\tzzzzzz-000000");
