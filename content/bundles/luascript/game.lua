@@ -5,6 +5,7 @@ local MessageManager = CS.Druv.Base.MessageManager
 
 local duel = require "duel"
 local account = require "account"
+local herald = require "herald"
 local letter = require "letter"
 local map = require "map"
 local march = require "march"
@@ -42,6 +43,7 @@ function game.Start()
   account.LogIn()
   season.Mend()
   letter.Read()
+  herald.Ask()
   roster.Open()
   map.Open()
   duel.Fight()
