@@ -76,6 +76,11 @@ void LogHelpBase::Reset() {
   last_ = now;
 }
 
+void LogHelpBase::ForgetSteps() {
+  std::lock_guard lock(lock_);
+  cache_.clear();
+}
+
 void LogHelpBase::PrintAll() {
   std::string lines;
   {

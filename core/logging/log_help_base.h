@@ -35,6 +35,7 @@ class LogHelpBase {
   void Reset();
   // Logs all steps as one warning, newest first, and keeps them.
   void PrintAll();
+  void ForgetSteps();
 
  private:
   static constexpr size_t kFull = 10000;  // the oldest goes when there are more than this

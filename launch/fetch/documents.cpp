@@ -4,10 +4,25 @@
 #include "engine/base/numbers.h"
 #include "engine/base/text.h"
 #include "engine/object/json.h"
+#include "platform/utility/utility.h"
 
 namespace Launch {
 
 using scenix::Value;
+
+namespace {
+
+std::string WithNumbersOnly(std::string_view version) {
+  std::vector<std::string> parts = scenix::Split(version, '.');
+  std::erase(parts, "");
+  for (std::string& part : parts) {
+    const std::string digits = part.substr(0, part.find_first_not_of("0123456789"));
+    part = scenix::ToText(digits.empty() ? 0 : scenix::ParseInt32(digits).value_or(INT32_MAX));
+  }
+  return scenix::Join(parts, ".");
+}
+
+}  // namespace
 
 std::string ReadText(const std::string& path) {
   return scenix::DecodeText(scenix::ReadFile(path));
@@ -29,6 +44,10 @@ std::vector<std::string> TextsOf(const Value& list) {
   if (list.AsList() == nullptr) return texts;
   for (const Value& item : *list.AsList()) texts.push_back(scenix::ToText(item));
   return texts;
+}
+
+bool IsHigherVersion(std::string_view version, std::string_view than) {
+  return Druv::Script::Utility::VersionIsHigher(WithNumbersOnly(version), WithNumbersOnly(than));
 }
 
 }  // namespace Launch

@@ -21,4 +21,8 @@ std::shared_ptr<scenix::ValueMap> ParseMap(std::string_view text);
 int64_t NumberOf(const scenix::Value& value, int64_t fallback = 0);
 std::vector<std::string> TextsOf(const scenix::Value& list);  // empty for what is no list
 
+// Of two versions of the application. Each part counts by its leading digits: "1.2.3-beta"
+// is 1.2.3.
+bool IsHigherVersion(std::string_view version, std::string_view than);
+
 }  // namespace Launch

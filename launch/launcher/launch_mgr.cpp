@@ -71,7 +71,7 @@ void LaunchMgr::Init() {
 }
 
 void LaunchMgr::Update() {
-  if (!AssetMgr || !LaunchUpdate) return;
+  if (!AssetMgr) return;
   AssetMgr->Update();
   LaunchUpdate->Update();
 }
@@ -95,14 +95,21 @@ Task<> LaunchMgr::WaitUntil(std::function<bool()> condition) {
 
 namespace {
 
-const auto kLaunchMgr = scenix::Register<LaunchMgr, scenix::Component>()
-                            .NoHotfix()
-                            .Field<&LaunchMgr::Ins>()
-                            .Field<&LaunchMgr::AssetMgr>()
-                            .Field<&LaunchMgr::LaunchUpdate>()
-                            .Field<&LaunchMgr::SceneMgr>()
-                            .Field<&LaunchMgr::LaunchUI>()
-                            .Field<&LaunchMgr::Track>();
+using M = LaunchMgr;
+
+const auto kLaunchMgr =
+    scenix::Register<LaunchMgr, scenix::Component>()
+        .NoHotfix()
+        .Field<&M::Ins>()
+        .Property<&M::GetService<AssetMgrBase, &M::AssetMgr>,
+                  &M::SetService<AssetMgrBase, &M::AssetMgr>>("AssetMgr")
+        .Property<&M::GetService<LaunchUpdateBase, &M::LaunchUpdate>,
+                  &M::SetService<LaunchUpdateBase, &M::LaunchUpdate>>("LaunchUpdate")
+        .Property<&M::GetService<SceneMgrBase, &M::SceneMgr>,
+                  &M::SetService<SceneMgrBase, &M::SceneMgr>>("SceneMgr")
+        .Field<&M::LaunchUI>()
+        .Property<&M::GetService<TrackBase, &M::Track>, &M::SetService<TrackBase, &M::Track>>(
+            "Track");
 
 }  // namespace
 

@@ -2,8 +2,10 @@
 
 #include <functional>
 #include <memory>
-#include <string>
+#include <utility>
+#include <vector>
 
+#include "engine/object/given.h"
 #include "engine/object/value.h"
 #include "engine/scene/component.h"
 #include "launch/launcher/launch_task.h"
@@ -41,6 +43,20 @@ class LaunchMgr : public scenix::Component {
 
   void Start() override;
   void Update() override;
+
+  // For scripts. A service that is replaced may still be waiting for something, so it is kept.
+  template <class T, std::shared_ptr<T> LaunchMgr::*Service>
+  std::shared_ptr<T> GetService() const {
+    return this->*Service;
+  }
+  template <class T, std::shared_ptr<T> LaunchMgr::*Service>
+  void SetService(const std::shared_ptr<T>& service) {
+    scenix::Given(service);
+    replaced_.push_back(std::exchange(this->*Service, service));
+  }
+
+ private:
+  std::vector<std::shared_ptr<void>> replaced_;
 };
 
 }  // namespace Launch

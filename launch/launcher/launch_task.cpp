@@ -44,9 +44,14 @@ bool RegisterTask(std::string_view name) {
       .NoHotfix()
       .template Method<&LaunchTask<T>::Create>()
       .template Method<&LaunchTask<T>::GetAwaiter>()
-      .template Property<&LaunchTask<T>::IsCompleted>("IsCompleted")
+      .template Property<&LaunchTask<T>::IsHandedOver>("IsCompleted")
       .template Method<&LaunchTask<T>::OnCompleted>()
-      .template Method<&LaunchTask<T>::GetResult>();
+      .template Method<&LaunchTask<T>::GetResult>()
+      .template Method<&LaunchTask<T>::SetStateSucceeded>()
+      .template Method<&LaunchTask<T>::CallStateComplete>();
+  if constexpr (!std::is_void_v<T>) {
+    scenix::Extend<LaunchTask<T>>().template Method<&LaunchTask<T>::SetResult>();
+  }
   return true;
 }
 

@@ -24,7 +24,7 @@ namespace {
 const std::string kListName(Utils::FILES_NAME);
 
 AssetMgrBase& Assets() {
-  return *LaunchMgr::Ins->AssetMgr;
+  return scenix::Given(LaunchMgr::Ins->AssetMgr);
 }
 
 // A checksum and a key that every client has don't tell who made a file; only the connection does.

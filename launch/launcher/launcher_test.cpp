@@ -263,6 +263,18 @@ TEST_F(LauncherWithBundles, ScriptsLoadItsScenesAlsoAfterARestartAndAreToldOfAMi
   EXPECT_TRUE(scenix::SceneObject::Find("/Arena"));
 }
 
+TEST_F(Launcher, ScriptsReadItsFilesThroughTasks) {
+  ASSERT_TRUE(Play());
+  EXPECT_EQ(Run(R"(
+    local launcher = CS.Launch.LaunchMgr.Ins
+    assert(not pcall(function() launcher.AssetMgr = nil end))
+    assert(launcher.AssetMgr:LoadBytesAsync "unlisted":GetResult() == nil)
+    local stored = launcher.AssetMgr:LoadBytesAsync "Base.meta":GetResult()
+    local image = CS.Launch.Utils.Decompress(CS.Launch.Utils.Decryptor(stored, "Base.meta"))
+    return CS.Launch.Utils.ToObj(image).metadata .. #CS.Launch.AlgorithmUtils.HashUtf8MD5 "")"),
+            "Base32");
+}
+
 TEST(LaunchUtils, ReadsWhatItKnowsOfAListAndTheStoredChecksumCounts) {
   const auto list = LaunchFiles::Parse(R"({"metas": null, "news": 1, "fileDatas": {
       "b": {"crc32": 4294967295, "zipCrc32": 0}, "a": {"crc32": 1, "zipCrc32": 2, "more": []}}})");

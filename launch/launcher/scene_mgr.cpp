@@ -51,7 +51,7 @@ Task<> SceneMgrBase::LoadSceneAsync(std::string assetBundleName, std::string lev
 Task<> SceneMgrBase::LoadFromBundle(std::string assetBundleName, std::string levelName,
                                     bool isAdditive) {
   const std::shared_ptr<AssetMgrBase> assets = LaunchMgr::Ins->AssetMgr;
-  if (!assets->manifest) co_await assets->LoadManifestAsync();
+  if (!scenix::Given(assets).manifest) co_await assets->LoadManifestAsync();
   const AssetMgrBase::Bundle bundle =
       co_await assets->LoadAssetBundleWithDepensAsync(assetBundleName);
   if (!bundle) {

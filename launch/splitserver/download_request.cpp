@@ -66,6 +66,7 @@ void DownloadRequest::OnDnsCallBack(bool success, const std::string& newUrl,
 
 void DownloadRequest::Start() {
   if (!transfer_ || IsDownloading) return;
+  if (transfer_->IsCancelled()) transfer_ = std::make_shared<Transfer>(*transfer_->task);
   IsDone = false;
   IsDownloading = true;
   ErrorMsg.reset();

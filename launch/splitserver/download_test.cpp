@@ -127,6 +127,15 @@ TYPED_TEST(Download, OneThatIsDisposedCallsNobodyAndDoesNotDisturbTheNext) {
   this->RunFor(0.2);
 }
 
+TYPED_TEST(Download, OneThatIsCancelledCanBeStartedAgain) {
+  bool isDone = false;
+  this->request->Download(this->task, [&](bool result) { isDone = result; });
+  this->request->Cancel();
+  this->request->Start();
+  ASSERT_TRUE(this->RunUntil([&] { return isDone; }));
+  EXPECT_TRUE(this->Read(this->task->finalSavePath) == this->content);
+}
+
 TYPED_TEST(Download, ScriptsTryAgainFromInsideTheCallbackAndNeedNotHoldTheObject) {
   SplitServerHashChecker::IsEnableReport = true;
   int tries = 0;

@@ -13,12 +13,12 @@
 #include "engine/ui/text/text.h"
 #include "engine/ui/widgets/button.h"
 #include "engine/ui/widgets/slider.h"
+#include "launch/fetch/documents.h"
 #include "launch/launcher/launch_mgr.h"
 #include "launch/launcher/scene_mgr.h"
 #include "launch/update/i18n.h"
 #include "launch/updater/game_config.h"
 #include "launch/updater/sdk.h"
-#include "platform/utility/utility.h"
 
 namespace Druv::GameUp {
 
@@ -211,7 +211,7 @@ void GameUpdateUI::ShowStoreDialog() {
   const Value tooOld = Value(AssetsUpdator::UpdateConfig)["skip_install_version"];
   const auto skip = forceUpdateAppStore->GetTransform()->Find("btns/skip");
   if (tooOld.IsNone() || !skip) return;
-  skip->GetSceneObject()->SetActive(Script::Utility::VersionIsHigher(
+  skip->GetSceneObject()->SetActive(Launch::IsHigherVersion(
       scenix::Device::Profile().applicationVersion, scenix::ToText(tooOld)));
 }
 

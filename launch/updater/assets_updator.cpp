@@ -20,6 +20,7 @@
 #include "launch/updater/game_config.h"
 #include "launch/updater/patch_unpacker.h"
 #include "launch/updater/sdk.h"
+#include "net/transport/ip.h"
 #include "platform/utility/utility.h"
 
 namespace global {
@@ -261,7 +262,7 @@ int32_t U::GetTimeout(int32_t i) {
 }
 
 std::string U::UrlStr(const std::string& path) {
-  return path;  // the resolver finds addresses of either kind
+  return Druv::Base::IP::Url2IPv6(path);
 }
 
 U::Request U::WWWFromServer(const std::string& path) {

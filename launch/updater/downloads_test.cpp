@@ -1,6 +1,7 @@
 // Patches and application packages.
 #include "core/crypto/algorithm_utils.h"
 #include "engine/base/file.h"
+#include "engine/device/device.h"
 #include "engine/device/scripted_java.h"
 #include "engine/ui/widgets/button.h"
 #include "launch/updater/test_updater.h"
@@ -128,6 +129,13 @@ TEST_F(Package, WhatIsNoNewerPackageIsPassedOver) {
     EXPECT_TRUE(Update()) << scenix::WriteJson(members);
     EXPECT_THAT(errors, IsEmpty());
   }
+}
+
+TEST_F(Package, AnInstalledVersionWithLettersCountsByItsDigits) {
+  scenix::DeviceProfile phone;
+  phone.applicationVersion = "1.0.10-beta";
+  scenix::Device::SetProfile(phone);
+  EXPECT_TRUE(Update());
 }
 
 TEST_F(Package, ScriptsFetchOneThemselves) {

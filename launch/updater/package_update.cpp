@@ -12,8 +12,8 @@
 #include "engine/device/java_world.h"
 #include "engine/scene/scene_object.h"
 #include "engine/web/web_request.h"
+#include "launch/fetch/documents.h"
 #include "launch/updater/assets_updator.h"
-#include "platform/utility/utility.h"
 
 namespace global {
 
@@ -95,7 +95,7 @@ Routine U::UpdateApk(Map serverUpdateInfo, std::string basePersistentPath) {
   const std::string version = VersionOf(offered);
   const std::string& installed = scenix::Device::Profile().applicationVersion;
   if (version.empty() || !HasPlainKeys(file["md5"]) ||
-      !Druv::Script::Utility::VersionIsHigher(version, installed)) {
+      !Launch::IsHigherVersion(version, installed)) {
     co_return Log("Updator:downdload_url");
   }
   if (enableLuaApk) co_return;
