@@ -28,7 +28,7 @@ std::string ListText(int version) {
 
 // The scripts do it while the game runs, and can't without the list.
 const scenix::bench::Row kVersionTask{
-    "the downloads of a version out of a list of 20,000", "reading that list", 2, [] {
+    "the downloads of a version out of a list of 20,000", "reading that list", 3, [] {
       const auto text = std::make_shared<std::string>(ListText(2));
       const auto server = hashCheck::Parse(*text, "", "");
       const auto shipped = hashCheck::Parse(ListText(1), "", "");
