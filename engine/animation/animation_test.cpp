@@ -14,7 +14,7 @@ namespace AnimationSample {
 
 std::vector<std::string> heard;
 
-class Lamp : public scenix::Component {
+class Lantern : public scenix::Component {
  public:
   void Say(const std::string& text) { heard.push_back(text); }
   void Take(const scenix::AnimationEvent& event) { heard.push_back(event.functionName); }
@@ -35,10 +35,10 @@ class Witness : public scenix::StateBehaviour {
   int entries = 0;
 };
 
-const auto kLamp = scenix::Register<Lamp, scenix::Component>()
-                       .Field<&Lamp::color>()
-                       .Method<&Lamp::Say>()
-                       .Method<&Lamp::Take>();
+const auto kLantern = scenix::Register<Lantern, scenix::Component>()
+                          .Field<&Lantern::color>()
+                          .Method<&Lantern::Say>()
+                          .Method<&Lantern::Take>();
 const auto kWitness = scenix::Register<Witness, scenix::StateBehaviour>().Field<&Witness::label>();
 
 }  // namespace AnimationSample
@@ -47,7 +47,7 @@ namespace scenix {
 namespace {
 
 using AnimationSample::heard;
-using AnimationSample::Lamp;
+using AnimationSample::Lantern;
 using testing::ElementsAre;
 using testing::HasSubstr;
 
@@ -67,7 +67,7 @@ class AnimationTest : public testing::Test {
   }
 
   Ref<SceneObject> object_ = SceneObject::Create("lamp");
-  Ref<Lamp> lamp_ = object_->AddComponent<Lamp>();
+  Ref<Lantern> lamp_ = object_->AddComponent<Lantern>();
 };
 
 TEST_F(AnimationTest, AClipMovesWhatItNamesAndLeavesTheRest) {
@@ -77,7 +77,7 @@ TEST_F(AnimationTest, AClipMovesWhatItNamesAndLeavesTheRest) {
   auto* clip = Create<AnimationClip>();
   const Curve falling = Curve::Linear(0, 1, 2, 0);
   clip->channels = {{"bulb", "", "localPosition", {{}, falling}},
-                    {"", "AnimationSample.Lamp", "color", {{}, {}, {}, falling}},
+                    {"", "AnimationSample.Lantern", "color", {{}, {}, {}, falling}},
                     {"bulb", "", "active", {falling}},
                     {"missing", "", "localScale", {falling}},
                     {"", "", "height", {falling}}};

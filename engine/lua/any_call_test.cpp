@@ -33,6 +33,7 @@ constexpr const char* kScript = R"lua(
   local random = math.random
   math.randomseed(5)
   local known = {}
+  local host  -- of the components that are made in this frame
 
   local function Resolve(name)
     local found = CS
@@ -67,6 +68,11 @@ constexpr const char* kScript = R"lua(
       local isThere, has = pcall(Has, object, member.name)
       if isThere and has then return object end
     end
+    local class = Resolve(member.class)
+    local isComponent, made = pcall(host.AddComponent, host, class)
+    if not isComponent then made = class() end
+    Keep(made)
+    return made
   end
 
   local function Use(member)
@@ -82,8 +88,8 @@ constexpr const char* kScript = R"lua(
   end
 
   return function()
-    local object = CS.scenix.SceneObject.Create "object"
-    Keep(object, object.transform, object:AddComponent "ParticleSystem")
+    host = CS.scenix.SceneObject.Create "object"
+    Keep(host, host.transform, host:AddComponent "ParticleSystem")
     local good = 0
     for _ = 1, 50 do
       if pcall(Use, members[random(#members)]) then good = good + 1 end
