@@ -4,6 +4,8 @@
 #include "engine/base/file.h"
 #include "engine/device/device.h"
 #include "engine/device/preferences.h"
+#include "engine/ui/text/font.h"
+#include "launch/updater/game_config.h"
 #include "launch/updater/test_updater.h"
 #include "luahost/lua_environment.h"
 #include "net/connection/server_info.h"
@@ -207,6 +209,32 @@ TEST_F(UpdateFile, OnlyThePackagesOwnMarkMakesAReviewWithoutTheServer) {
   Begin();
   ASSERT_TRUE(RunUntil([] { return U::isSetReview; }, kQuick));
   EXPECT_TRUE(U::s_IsReviewing);
+}
+
+TEST_F(UpdateFile, WaitingForServersGoesOnUntilThereIsOneAndStartsTheConnectionTest) {
+  AnswerWith("/servers", {.body = R"({"server_list": []})"});
+  U& updater = Idle();
+  const scenix::RoutineHandle waiting =
+      updater.StartRoutine(updater.WaitUpdateServerInfo(game.Url("/servers")));
+  ASSERT_TRUE(RunUntil([&] { return CountRequests("/servers") >= 2; }, kQuick));
+  Run("hotfix(CS.Druv.Script.ConnectTest, 'SendRequest', function(_, a, b) tested = a .. b end)");
+  AnswerWith("/servers", {.body = R"({
+      "server_list": [{"server_id": 1, "server_name": "One", "is_new": false, "region_id": 1,
+                       "tcp_ip_port": [], "udp_ip_port": []}],
+      "connect_test": [{"ip": ["a"]}, {"ip": ["b", "c"], "domain": []}, {"ip": [], "domain": ["d"]}]})"});
+  ASSERT_TRUE(RunUntil([&] { return !waiting.IsRunning(); }, kQuick));
+  EXPECT_EQ(Run("return tested"), "bd");
+}
+
+TEST_F(UpdateFile, TheCountryIsLookedUpBesideTheRunAndTheScenesFontsAreKnown) {
+  AnswerWith("/ip/api/ips/selfcountry", {.body = "NL"});
+  Begin();
+  global::GameConfig::Instance()->gameConfig->Set("COUNTRY_LOOKUP_URL", game.Url(""));
+  U::first = false;
+  ASSERT_TRUE(RunUntil([] { return U::ISOReqStr == "NL"; }));
+  const auto font = scenix::Font::GetDefault();
+  EXPECT_EQ(U::GetSceneFont(font->GetName()), font);
+  EXPECT_FALSE(U::GetSceneFont("unknown"));
 }
 
 class HiddenUpdateFile : public UpdateFile {
