@@ -3,11 +3,11 @@
 #include "battle/playback/actors/card.h"
 #include "battle/playback/layout/battle_component_hub.h"
 #include "battle/playback/player/battle_player.h"
+#include "battle/presentation/register_global.h"
 #include "battle/presentation/stage/lensrig_controller.h"
 #include "engine/animation/animator.h"
 #include "engine/draw/camera.h"
 #include "engine/draw/material.h"
-#include "battle/presentation/register_global.h"
 #include "engine/rig/camera_rig.h"
 
 namespace Druv::Battle {
