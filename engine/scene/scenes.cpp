@@ -6,6 +6,7 @@
 
 #include "engine/base/guard.h"
 #include "engine/frame/frame_loop.h"
+#include "engine/frame/time.h"
 #include "engine/object/register.h"
 #include "engine/scene/scene.h"
 
@@ -49,6 +50,7 @@ struct State {
   std::unique_ptr<Scene> kept = std::make_unique<Scene>();
   std::vector<Source> sources;  // in build order
   std::deque<std::shared_ptr<PendingScene>> pending;
+  double loadedAt = 0;
 };
 
 State& TheState() {
@@ -78,6 +80,8 @@ void Activate(PendingScene& load) {
     old.push_back(std::move(scene));
     old.swap(loaded);
     for (const auto& ending : old) ending->End();
+    TheState().loadedAt = Time::PreciseNow();
+    RaiseGuarded(Scenes::ScenesEnded());
   }
   entered.Enter(load.objects);
   load.progress = 1;
@@ -108,6 +112,7 @@ void Reset() {
   const State old = std::exchange(TheState(), State());
   for (const auto& scene : old.loaded) scene->End();
   old.kept->End();
+  RaiseGuarded(Scenes::ScenesEnded());
 }
 
 const bool kEntered = [] {
@@ -165,6 +170,10 @@ std::string Scenes::GetActiveSceneName() {
   return Scene::Active().name;
 }
 
+float Scenes::GetTimeSinceLoad() {
+  return static_cast<float>(Time::PreciseNow() - TheState().loadedAt);
+}
+
 std::vector<Ref<SceneObject>> Scenes::GetRoots() {
   std::vector<Ref<SceneObject>> roots;
   for (const auto& scene : TheState().loaded) {
@@ -195,6 +204,11 @@ void Scenes::RemoveSource(std::string_view path) {
   std::erase_if(TheState().sources, [&](const Source& source) { return source.path == path; });
 }
 
+Event<>& Scenes::ScenesEnded() {
+  static auto& event = *new Event<>;
+  return event;
+}
+
 Event<const std::string&, SceneMode>& Scenes::SceneLoaded() {
   static Event<const std::string&, SceneMode> event;
   return event;
@@ -211,6 +225,7 @@ const auto kScenes =
         .Method<Overload<std::shared_ptr<SceneLoad>(int, SceneMode)>(&Scenes::LoadAsync)>(
             SceneMode::Single)
         .Method<&Scenes::GetActiveSceneName>()
+        .Method<&Scenes::GetTimeSinceLoad>()
         .Method<&Scenes::GetRoots>()
         .Method<&Scenes::GetKeptRoots>();
 

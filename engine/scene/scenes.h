@@ -33,7 +33,8 @@ class Scenes {
   static std::shared_ptr<SceneLoad> LoadAsync(int buildIndex, SceneMode mode = SceneMode::Single);
 
   static std::string GetActiveSceneName();
-  static std::vector<Ref<SceneObject>> GetRoots();      // of the loaded scenes
+  static float GetTimeSinceLoad();                  // scaled seconds since the active scene came
+  static std::vector<Ref<SceneObject>> GetRoots();  // of the loaded scenes
   static std::vector<Ref<SceneObject>> GetKeptRoots();  // of the objects that survive scene changes
 
   // Makes scenes known by path: those of the package in build order, and those of loaded bundles.
@@ -41,6 +42,8 @@ class Scenes {
   static void AddSource(std::string path, std::string text, AssetResolver assets = {});
   static void RemoveSource(std::string_view path);
 
+  // Raised when the loaded scenes have ended, before the objects of the next one run.
+  static Event<>& ScenesEnded();
   // Raised after the creation callbacks of a scene's objects, with its name.
   static Event<const std::string&, SceneMode>& SceneLoaded();
 };

@@ -1,7 +1,6 @@
 #include "engine/base/log.h"
 #include "engine/base/text.h"
 #include "engine/draw/sprite_renderer.h"
-#include "engine/frame/time.h"
 #include "engine/object/register.h"
 #include "engine/scene/scenes.h"
 #include "engine/ui/graphics/image.h"
@@ -18,19 +17,6 @@ using namespace scenix;
 namespace {
 
 const ShaderProperty _CycleParms("_CycleParms");
-
-double sceneLoadedAt = 0;
-const bool kFollowsScenes = [] {
-  Scenes::SceneLoaded().Add([](const std::string&, SceneMode mode) {
-    if (mode == SceneMode::Single) sceneLoadedAt = Time::PreciseNow();
-  });
-  return true;
-}();
-
-// The clock that shaders see.
-float SinceSceneLoad() {
-  return static_cast<float>(Time::PreciseNow() - sceneLoadedAt);
-}
 
 Color ColorNamed(const std::string& text) {
   return ParseColor(text).value_or(kWhite);
@@ -127,13 +113,13 @@ float UIUtil::CalculateWidth(Text text, const Ref<Font>& font, int fontSize) {
 void UIUtil::InitSpriteCountDown(const Ref<SpriteRenderer>& renderer, float lapTime) {
   if (!Check(renderer && renderer->sprite, "InitSpriteCountDown sprite null")) return;
   renderer->EditPropertyBlock().SetVector(
-      _CycleParms, {renderer->sprite->GetOuterUv().Center(), lapTime, SinceSceneLoad()});
+      _CycleParms, {renderer->sprite->GetOuterUv().Center(), lapTime, Scenes::GetTimeSinceLoad()});
 }
 
 void UIUtil::ResetSpriteCountDown(const Ref<SpriteRenderer>& renderer) {
   if (!Check(renderer, "ResetSpriteCountDown renderer null")) return;
   PropertyBlock& block = renderer->EditPropertyBlock();
-  block.SetVector(_CycleParms, {Vector3(block.GetVector(_CycleParms)), SinceSceneLoad()});
+  block.SetVector(_CycleParms, {Vector3(block.GetVector(_CycleParms)), Scenes::GetTimeSinceLoad()});
 }
 
 namespace {

@@ -1,0 +1,26 @@
+#include "tools/tables/b_config.h"
+
+#include "engine/object/register.h"
+
+namespace global {
+
+using scenix::Register;
+
+const std::shared_ptr<BConfig>& BConfig::Instance() {
+  static const auto _instance = std::make_shared<BConfig>();
+  return _instance;
+}
+
+bool BConfig::GetConfig(const std::string& name) const {
+  const bool* on = cDic.Find(name);
+  return on != nullptr && *on;
+}
+
+namespace {
+const auto kBConfig = Register<BConfig>()
+                          .Property<&BConfig::Instance>("Instance")
+                          .Method<&BConfig::GetConfig>()
+                          .MethodNamed<&BConfig::GetConfig>("Item");
+}  // namespace
+
+}  // namespace global
