@@ -30,6 +30,7 @@ class Utils {
   static T ToObj(std::string_view o) {
     return scenix::FromValue<T>(Read(o, scenix::TypeOf<T>()));
   }
+  static scenix::Value Read(std::string_view json, const scenix::TypeInfo& type);  // the same
 
   static int64_t Bytes2CRC32(const std::optional<scenix::Bytes>& data);  // 0, and logged, for none
   static scenix::Bytes Compress(const scenix::Bytes& bytes);
@@ -39,9 +40,6 @@ class Utils {
   static std::string AssetBundleEncryptKey();
   static scenix::Bytes Encryptor(const scenix::Bytes& data, const std::string& assetKey);
   static scenix::Bytes Decryptor(const scenix::Bytes& data, const std::string& assetKey);
-
- private:
-  static scenix::Value Read(std::string_view json, const scenix::TypeInfo& type);
 };
 
 }  // namespace Launch

@@ -8,18 +8,17 @@
 #include "engine/base/text.h"
 #include "engine/object/register.h"
 #include "engine/web/web_address.h"
+#include "net/services/ftp_listings.h"
 
 namespace Druv::Base {
 
+using namespace FtpListings;
 using scenix::Error;
 using scenix::Trim;
-using Lines = FtpProxy::Lines;
 
 namespace {
 
 constexpr long kNoSuchFile = 550;
-constexpr size_t kNameColumn = 54;  // of a detailed listing
-constexpr int kFieldsBeforeName = 8;
 
 void Report(const std::string& operation, const std::string& reason) {
   Insert_Standard_ErrorLog::Insert("FtpWeb", operation + " Error --> " + reason);
@@ -32,39 +31,6 @@ void Try(const char* operation, const std::function<void()>& exchange,
   } catch (const Error& error) {
     Report(operation, error.what() + note);
   }
-}
-
-Lines SplitListing(const std::string& listing) {
-  Lines lines = scenix::Split(scenix::Replace(listing, "\r\n", "\n"), '\n');
-  if (!lines.empty() && lines.back().empty()) lines.pop_back();
-  return lines;
-}
-
-Lines NotEmpty(Lines lines) {
-  if (lines.empty()) throw Error("the listing is empty");
-  return lines;
-}
-
-void KeepMatching(Lines& names, const std::string& mask) {
-  if (Trim(mask).empty() || Trim(mask) == "*.*") return;
-  const size_t star = mask.find('*');
-  if (star == std::string::npos) throw Error("the mask \"" + mask + "\" has no \"*\"");
-  std::erase_if(names,
-                [&](const std::string& name) { return !name.starts_with(mask.substr(0, star)); });
-}
-
-// The name begins at a fixed column, unless wider fields before it push it to the right.
-std::string NameIn(const std::string& line) {
-  size_t name = line.find_first_not_of(' ');
-  for (int field = 0; field < kFieldsBeforeName; ++field) {
-    name = line.find_first_not_of(' ', line.find(' ', name));
-  }
-  return std::string(
-      Trim(line.substr(name == line.npos ? kNameColumn : std::max(name, kNameColumn))));
-}
-
-bool Holds(const Lines& names, const std::string& wanted) {
-  return std::ranges::any_of(names, [&](const auto& name) { return Trim(name) == Trim(wanted); });
 }
 
 }  // namespace

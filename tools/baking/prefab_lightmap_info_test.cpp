@@ -22,12 +22,14 @@ class PrefabLightmapInfoTest : public ScreenTest {
   }
 
   // With a renderer for each of these lightmaps.
-  static Ref<PrefabLightmapInfo> Make(const std::vector<Baked>& lightmaps, const std::vector<int>& used) {
+  static Ref<PrefabLightmapInfo> Make(const std::vector<Baked>& lightmaps,
+                                      const std::vector<int>& used) {
     const auto object = SceneObject::Create("House");
     object->SetActive(false);
     const auto info = object->AddComponent<PrefabLightmapInfo>();
     info->lightmapBakingSet = lightmaps;
-    for (const int index : used) info->rendererSet.push_back({object->AddComponent<MeshRenderer>(), index, {1, 2, 3, 4}});
+    for (const int index : used)
+      info->rendererSet.push_back({object->AddComponent<MeshRenderer>(), index, {1, 2, 3, 4}});
     info->lightBakingSet.push_back({object->AddComponent<Light>(), LightBakeType::Mixed});
     object->SetActive(true);
     return info;
@@ -81,7 +83,8 @@ TEST_F(PrefabLightmapInfoTest, KeptObjectMergesIntoTheNextScene) {
   EXPECT_TRUE(scene.table.empty());
 
   Make({}, {0});
-  EXPECT_EQ(log.Take().back(), "Error: PrefabLightmapInfo lightmaps is empty, baked lightmap is empty");
+  EXPECT_EQ(log.Take().back(),
+            "Error: PrefabLightmapInfo lightmaps is empty, baked lightmap is empty");
 }
 
 }  // namespace

@@ -42,7 +42,8 @@ TEST_F(RegionBakingTest, EarsAreCutAroundANotch) {
   const PolygonDecomposer cutter;
   const PolygonDecomposer::Polygon notched{{0, 0}, {4, 0}, {4, 4}, {2, 1}, {0, 4}};
   EXPECT_EQ(cutter.EarClippingTriangulation(notched), (std::vector{1, 2, 3, 0, 1, 3, 0, 3, 4}));
-  EXPECT_EQ(cutter.DecomposeIntoConvexPolygons(notched).at(1), (PolygonDecomposer::Polygon{{0, 0}, {4, 0}, {2, 1}}));
+  EXPECT_EQ(cutter.DecomposeIntoConvexPolygons(notched).at(1),
+            (PolygonDecomposer::Polygon{{0, 0}, {4, 0}, {2, 1}}));
   EXPECT_FALSE(cutter.IsPointInTriangle({2, 0}, {0, 0}, {4, 0}, {0, 4}));
 
   EXPECT_TRUE(cutter.EarClippingTriangulation({{0, 0}, {0, 1}, {1, 1}, {1, 0}}).empty());

@@ -20,7 +20,8 @@ class DebugActionTest : public ScriptGame {
     const auto root = screen->Add("Panel", {0, 0, 400, 400});
     screen->AddImage("closeBtn", {300, 300, 100, 100}, root)->AddComponent<UIButton>();
     Ref<SceneObject> inner = root;
-    for (const char* name : {"Bg", "root", "List", "Viewport"}) inner = screen->Add(name, {0, 0, 100, 200}, inner);
+    for (const char* name : {"Bg", "root", "List", "Viewport"})
+      inner = screen->Add(name, {0, 0, 100, 200}, inner);
     const auto content = screen->Add("Content", {}, inner);
     inner->AddComponent<UIScrollView>()->content = content->GetComponent<UIRectangle>();
     const auto tile = screen->Add("Tile", {0, 0, 100, 50}, content);

@@ -26,7 +26,8 @@ TEST_F(ObjectLifeTest, TellsEachEventAndTheTimeEnabled) {
   DestroyImmediate(box);
 
   std::vector<std::string> expected;
-  for (const char* event : {"Awake", "OnEnable;  startTime:0.5", "Start", "OnBecameVisible", "OnBecameInvisible", "OnDisable;  durTimer:0.25", "OnDestroy"}) {
+  for (const char* event : {"Awake", "OnEnable;  startTime:0.5", "Start", "OnBecameVisible",
+                            "OnBecameInvisible", "OnDisable;  durTimer:0.25", "OnDestroy"}) {
     expected.push_back(Format("Warning: GameObjectLifeTest----name:Box;event:{0}", event));
   }
   EXPECT_EQ(log.Take(), expected);

@@ -17,7 +17,8 @@ TEST_F(LogHelpTest, FightLogHasTheLatestStepsNewestFirst) {
   Time::SetManual(true);
   LogHelp steps;
   steps.Log("dropped");
-  EXPECT_THAT(log.Take()[0], MatchesRegex("Log: LogHelp:dropped==now:..:.. lastItvl:6[0-9]{10}.* since_start:0"));
+  EXPECT_THAT(log.Take()[0],
+              MatchesRegex("Log: LogHelp:dropped==now:..:.. lastItvl:6[0-9]{10}.* since_start:0"));
   for (int i = 0; i < 9999; ++i) steps.Log("many");
   Time::Advance(7);
   steps.Reset();

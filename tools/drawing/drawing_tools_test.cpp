@@ -80,10 +80,12 @@ TEST_F(DrawingToolsTest, DepthIsOnlyAddedToACameraWithoutExtras) {
 TEST_F(DrawingToolsTest, HeroShadowIsWrittenWhenItChangesAndSaved) {
   const auto hero = SceneObject::Create("Hero");
   const auto body = hero->AddComponent<SkinnedMeshRenderer>();
-  for (const char* name : {"Skin", "PlaneShadow"}) body->sharedMaterials.emplace_back(Create<Material>())->SetName(name);
+  for (const char* name : {"Skin", "PlaneShadow"})
+    body->sharedMaterials.emplace_back(Create<Material>())->SetName(name);
   const auto helper = canvas->AddComponent<UIHeroHelper>();
   helper->ChangeShadow();
   helper->uiActorObj = hero->AddComponent<Card>();
+  log.Take();  // it misses its settings
   helper->ShadowAngle = 30;
   helper->ChangeShadow();
   const Ref<Material> shadow = body->sharedMaterials[1];
@@ -99,7 +101,8 @@ TEST_F(DrawingToolsTest, HeroShadowIsWrittenWhenItChangesAndSaved) {
   helper->config = Create<UIActorNodeConfig>();
   helper->controller = canvas->AddComponent<LightController>();
   EXPECT_THROW(helper->SaveData(), Error);
-  const auto lights = std::make_shared<LightGroup>(hero->AddComponent<Light>(), canvas->AddComponent<Light>());
+  const auto lights =
+      std::make_shared<LightGroup>(hero->AddComponent<Light>(), canvas->AddComponent<Light>());
   lights->subLight->color = {0, 1, 0, 1};
   helper->controller->lightGroup = {nullptr, nullptr, lights};
   helper->SaveData();

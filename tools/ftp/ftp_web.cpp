@@ -1,21 +1,21 @@
 #include "tools/ftp/ftp_web.h"
 
 #include <algorithm>
-#include <cctype>
 #include <filesystem>
 #include <functional>
 #include <utility>
 
 #include "engine/base/file.h"
 #include "engine/base/log.h"
-#include "engine/base/numbers.h"
 #include "engine/base/text.h"
 #include "engine/object/register.h"
-#include "tools/project/text_files.h"
+#include "engine/web/web_address.h"
+#include "net/services/ftp_listings.h"
 
 namespace FtpTest1 {
 
 using namespace scenix;
+using namespace Druv::Base::FtpListings;
 using Text = FtpWeb::Text;
 using Texts = FtpWeb::Texts;
 
@@ -24,14 +24,13 @@ namespace {
 constexpr int kNotAvailable = 550;
 constexpr char kNotAvailableText[] =
     "远程服务器返回错误: (550) 文件不可用(例如，未找到文件，无法访问文件)。";
-constexpr size_t kNameColumn = 54;
 
 // The message of the failure, if there is one.
 std::optional<std::string> FailureOf(const std::function<void()>& work) try {
   work();
   return std::nullopt;
 } catch (const FtpError& error) {
-  return error.reply == kNotAvailable ? kNotAvailableText : error.what();
+  return error.GetReply() == kNotAvailable ? kNotAvailableText : error.what();
 } catch (const std::exception& error) {
   return error.what();
 }
@@ -49,27 +48,6 @@ Text Checked(Text name) {
     throw Error("that is no name of a file in the folder");
   }
   return name;
-}
-
-// So that the server gets the path as it stands.
-std::string Escape(std::string_view path) {
-  std::string escaped;
-  for (const unsigned char c : path) {
-    if (std::isalnum(c) || c == '/' || c == '.')
-      escaped += static_cast<char>(c);
-    else
-      escaped += Format("%{0:X2}", int{c});
-  }
-  return escaped;
-}
-
-Texts NotEmpty(Texts lines) {
-  if (lines.empty()) throw Error("the list is empty");
-  return lines;
-}
-
-bool Holds(const Texts& names, Text name) {
-  return std::ranges::any_of(names, [&](Text each) { return Trim(each) == Trim(name); });
 }
 
 }  // namespace
@@ -111,12 +89,7 @@ void FtpWeb::MakeDir(Text dirName) {
 
 int64_t FtpWeb::GetFileSize(Text filename) {
   int64_t size = 0;
-  Attempt("GetFileSize", [&] {
-    const std::string reply = CommandByFtp(Folder(), {"TYPE I", "SIZE " + Checked(filename)});
-    const std::optional<int64_t> told = ParseInt64(reply.substr(reply.find(' ') + 1));
-    if (!told) throw Error("no size in the reply " + reply);
-    size = *told;
-  });
+  Attempt("GetFileSize", [&] { size = MeasureByFtp(File(filename)); });
   return size;
 }
 
@@ -133,7 +106,7 @@ void FtpWeb::MovieFile(Text currentFilename, Text newDirectory) {
 std::optional<Texts> FtpWeb::GetFilesDetailList() {
   std::optional<Texts> details;
   Attempt("GetFilesDetailList", [&] {
-    const Texts lines = tools::SplitLines(ListByFtp(Folder(), FtpListing::Details));
+    const Texts lines = SplitListing(ListByFtp(Folder(), FtpListing::Details));
     details = NotEmpty({lines.begin() + std::min<ptrdiff_t>(2, std::ssize(lines)), lines.end()});
   });
   return details;
@@ -142,12 +115,8 @@ std::optional<Texts> FtpWeb::GetFilesDetailList() {
 std::optional<Texts> FtpWeb::GetFileList(Text mask) {
   std::optional<Texts> names;
   const auto failure = FailureOf([&] {
-    Texts lines = tools::SplitLines(ListByFtp(Folder(), FtpListing::Names));
-    if (!Trim(mask).empty() && Trim(mask) != "*.*") {
-      const size_t star = mask.find('*');
-      if (star == std::string::npos) throw Error("the mask has no \"*\"");
-      std::erase_if(lines, [&](Text line) { return !line.starts_with(mask.substr(0, star)); });
-    }
+    Texts lines = SplitListing(ListByFtp(Folder(), FtpListing::Names));
+    KeepMatching(lines, mask);
     names = NotEmpty(std::move(lines));
   });
   if (failure && *failure != kNotAvailableText) Report("GetFileList", *failure);
@@ -159,14 +128,10 @@ bool FtpWeb::FileExist(Text RemoteFileName) {
 }
 
 Texts FtpWeb::GetDirectoryList() {
-  return DirectoriesIn(GetFilesDetailList().value_or(Texts()));
-}
-
-Texts FtpWeb::DirectoriesIn(const Texts& details) {
   Texts names;
-  for (Text line : details) {
-    if (ToLower(Trim(line)).starts_with('d') && Utf16Length(line) >= kNameColumn) {
-      names.emplace_back(Trim(Utf16Substring(line, kNameColumn)));
+  for (Text line : GetFilesDetailList().value_or(Texts())) {
+    if (ToLower(Trim(line)).starts_with('d') && line.size() >= kNameColumn) {
+      names.emplace_back(NameIn(line));
     }
   }
   names.emplace_back();
@@ -191,12 +156,12 @@ std::string FtpWeb::GetUri() const {
 }
 
 FtpTarget FtpWeb::Folder() const {
-  return {"ftp://" + ftpServerIP + "/" + Escape(ftpRemotePath) + "/", ftpUserID, ftpPassword, true};
+  return {"ftp://" + ftpServerIP + "/" + PercentEncode(ftpRemotePath, "/") + "/", ftpUserID, ftpPassword};
 }
 
 FtpTarget FtpWeb::File(Text name) const {
   FtpTarget target = Folder();
-  target.url += Escape(Checked(name));
+  target.url += PercentEncode(Checked(name), "");
   return target;
 }
 

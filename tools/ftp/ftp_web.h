@@ -37,9 +37,7 @@ class FtpWeb {
   std::optional<Texts> GetFilesDetailList();    // without its first two lines, "." and ".."
   std::optional<Texts> GetFileList(Text mask);  // only what stands before the "*" counts
   bool FileExist(Text RemoteFileName);
-  // For servers whose listings have the names from column 54 on. An empty entry ends the list.
-  Texts GetDirectoryList();
-  static Texts DirectoriesIn(const Texts& details);
+  Texts GetDirectoryList();  // ends with an empty name
   bool DirectoryExist(Text RemoteDirectoryName);
 
   void GotoDirectory(Text DirectoryName, bool IsRoot);

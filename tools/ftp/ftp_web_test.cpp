@@ -13,7 +13,8 @@ using namespace scenix;
 using testing::ElementsAre;
 using testing::HasSubstr;
 
-constexpr char kMissing[] = "远程服务器返回错误: (550) 文件不可用(例如，未找到文件，无法访问文件)。";
+constexpr char kMissing[] =
+    "远程服务器返回错误: (550) 文件不可用(例如，未找到文件，无法访问文件)。";
 
 class FtpWebTest : public tools::TestProject {
  protected:
@@ -36,6 +37,8 @@ TEST_F(FtpWebTest, FilesGoUpMoveAndComeBack) {
   EXPECT_EQ(ftp.GetFileSize("app 1%.zip"), 5);
 
   ftp.MakeDir("old");
+  EXPECT_EQ(ftp.GetDirectoryList(), (Texts{"old", ""}));
+  EXPECT_FALSE(ftp.DirectoryExist("c.txt"));
   ftp.MovieFile("app 1%.zip", "old/app.zip");
   ftp.Delete("b.txt");
   EXPECT_EQ(ftp.GetFileList(" "), (Texts{"c.txt", "old"}));
@@ -55,15 +58,18 @@ TEST_F(FtpWebTest, FailuresAreLoggedAndHarmNothing) {
   ftp.Delete("none");
   EXPECT_EQ(ftp.GetFileSize("none"), 0);
   EXPECT_EQ(Read("local/none"), "kept");
-  EXPECT_THAT(log.Take(), ElementsAre(Format("Error: FtpWeb: Download Error --> {0}", kMissing),
-                          Format("Error: FtpWeb: Delete Error --> {0}  文件名:none", kMissing), HasSubstr("GetFileSize Error --> ")));
+  EXPECT_THAT(log.Take(),
+              ElementsAre(Format("Error: FtpWeb: Download Error --> {0}", kMissing),
+                          Format("Error: FtpWeb: Delete Error --> {0}  文件名:none", kMissing),
+                          HasSubstr("GetFileSize Error --> ")));
 
   ftp.GotoDirectory("nowhere", true);
   EXPECT_FALSE(ftp.GetFileList("*.*"));
   EXPECT_EQ(log.Take(), Texts());
 
   FtpWeb(host, "in", TestFtpServer::kUser, "hidden").Upload("a", {1});
-  EXPECT_THAT(log.Take(), ElementsAre(AllOf(HasSubstr("Upload Error --> "), Not(HasSubstr("hidden")))));
+  EXPECT_THAT(log.Take(),
+              ElementsAre(AllOf(HasSubstr("Upload Error --> "), Not(HasSubstr("hidden")))));
 }
 
 TEST_F(FtpWebTest, NamesStayInTheFolderAndOnOneLine) {
@@ -75,12 +81,6 @@ TEST_F(FtpWebTest, NamesStayInTheFolderAndOnOneLine) {
   EXPECT_EQ(log.Take().size(), 4u);
   EXPECT_EQ(ftp.GetFileList(""), Texts{"a"});
   EXPECT_FALSE(std::filesystem::exists("local"));
-}
-
-TEST(FtpListingTest, FoldersAreNamedFromTheirColumnOn) {
-  EXPECT_THAT(FtpWeb::DirectoriesIn({"drw-rw-rw-   1 user     group           0 Jan  1 12:00 old logs",
-                                     "-rw-rw-rw-   1 user     group          12 Jan  1 12:00 a.txt", "done"}),
-              ElementsAre("old logs", ""));
 }
 
 }  // namespace

@@ -28,6 +28,7 @@ class LuaBehaviourInEditorTest : public tools::TestProject {
 
 TEST_F(LuaBehaviourInEditorTest, ScriptLivesWithItsComponent) {
   const auto sandbox = Make(R"(
+    print = CS.scenix.Log.Info
     function awake() print("awake") end
     function start() print("start") end
     function update() print("update") end
@@ -37,34 +38,42 @@ TEST_F(LuaBehaviourInEditorTest, ScriptLivesWithItsComponent) {
   sandbox->Script = "print('snippet')";
   FrameLoop::Step(2);
   DestroyImmediate(sandbox);
-  EXPECT_THAT(log.Take(), ElementsAre(HasSubstr("awake"), HasSubstr("start"), "Log: print('snippet')", HasSubstr("awake"),
-     HasSubstr("snippet"), HasSubstr("update"), HasSubstr("ondestroy")));
+  EXPECT_THAT(log.Take(),
+              ElementsAre(HasSubstr("awake"), HasSubstr("start"), "Log: print('snippet')",
+                          HasSubstr("awake"), HasSubstr("snippet"), HasSubstr("update"),
+                          HasSubstr("ondestroy")));
 }
 
 TEST_F(LuaBehaviourInEditorTest, EachSnippetGetsANewSandbox) {
   Write("More/deep/a.b.txt", "return 7");
   const auto sandbox = Make("runs = (runs or 0) + require('a.b')");
   sandbox->useType = UseType::NETGENERATOR;
-  const std::string probe = "return runs, _G.runs == nil, self:GetSceneObject() == host, microServiceType, {}";
+  const std::string probe =
+      "return runs, _G.runs == nil, self.sceneObject == host, microServiceType, {}";
   sandbox->ExeScript(probe);
   const ValueList results = sandbox->ExeScript(probe);
   EXPECT_EQ(ToText(results), R"([7,true,true,"None",[]])");
 
-  const auto held = FromValue<LuaFunction>(sandbox->ExeScript("return function() self:Exe(); return 1 end")[0]);
+  const auto held =
+      FromValue<LuaFunction>(sandbox->ExeScript("return function() self:Exe(); return 1 end")[0]);
   EXPECT_EQ(held.Call<int>(), 1);
   EXPECT_EQ(held.GetEnvironment(), nullptr);
-  EXPECT_THAT([&] { sandbox->ExeScript("error('x')"); }, testing::ThrowsMessage<LuaError>(HasSubstr("trial")));
+  EXPECT_THAT([&] { sandbox->ExeScript("error('x')"); },
+              testing::ThrowsMessage<LuaError>(HasSubstr("trial")));
 }
 
 TEST_F(LuaBehaviourInEditorTest, ChoicesComeFromTheProtocolFiles) {
   const Class& type = ClassOf<LuaBehaviourInEditor>();
   const StringPopupAttribute services(type, "", "GET_MicroServiceType");
   EXPECT_THROW(services.GetDisplayedOptions(), Error);
-  Write("../../Src/Proto/Message/lua.proto", "MicroService_Chat = 1;\r\n// MicroService_No\n  MicroService_Mail=2;");
+  Write("../../Src/Proto/Message/lua.proto",
+        "MicroService_Chat = 1;\r\n// MicroService_No\n  MicroService_Mail=2;");
   Write("../../Src/Proto/Message/more/a.proto", "");
   Write("../../Src/Proto/Message/a.txt", "");
-  EXPECT_THAT(services.GetDisplayedOptions(), ElementsAre("MicroService_Chat", "MicroService_Mail", "None"));
-  EXPECT_THAT(LuaBehaviourInEditor::GET_PROTO_PATH(), ElementsAre(testing::EndsWith("/lua.proto"), testing::EndsWith("/more/a.proto")));
+  EXPECT_THAT(services.GetDisplayedOptions(),
+              ElementsAre("MicroService_Chat", "MicroService_Mail", "None"));
+  EXPECT_THAT(LuaBehaviourInEditor::GET_PROTO_PATH(),
+              ElementsAre(testing::EndsWith("/lua.proto"), testing::EndsWith("/more/a.proto")));
 
   EXPECT_TRUE(StringPopupAttribute(type, "", "Nope").GetDisplayedOptions().empty());
   EXPECT_THAT(log.Take(), ElementsAre("Error: No Such Method :Nope for LuaBehaviourInEditor"));

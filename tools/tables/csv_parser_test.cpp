@@ -11,8 +11,10 @@ namespace {
 using CSVParserTest = tools::TestProject;
 
 TEST_F(CSVParserTest, RowsCountFromTheLastHeader) {
-  const auto table = CSVParser::LoadFileData("note\r\n{name}id,title\n{type}int,text\n\n1,a\n2,a,more\n3");
-  EXPECT_EQ(log.Take(), (Texts{"Error: 添加第0列失败，超出最大列:0", "Error: 添加第2列失败，超出最大列:2"}));
+  const auto table =
+      CSVParser::LoadFileData("note\r\n{name}id,title\n{type}int,text\n\n1,a\n2,a,more\n3");
+  EXPECT_EQ(log.Take(),
+            (Texts{"Error: 添加第0列失败，超出最大列:0", "Error: 添加第2列失败，超出最大列:2"}));
   EXPECT_EQ(table->colName, (Texts{"id", "title"}));
   EXPECT_EQ(table->MaxRecord(), 3);
   EXPECT_EQ(table->GetRecord(0)->Get("id"), "1");
@@ -42,7 +44,8 @@ TEST_F(CSVParserTest, FilesKeepEmptyLinesAndTheirEncoding) {
   EXPECT_THROW(CSVParser::Load("out.csv", "runes"), scenix::Error);
   EXPECT_FALSE(CSVParser::Load("none.csv", "utf-8") || CSVParser::LoadFileData(""));
   EXPECT_THAT(log.Take(), testing::ElementsAre(testing::StartsWith("Error: 保存:out.csv, 失败。"),
-       "Error: 文件不存在:" + (root / "none.csv").string(), "Error: 文件内容为空"));
+                                               "Error: 文件不存在:" + (root / "none.csv").string(),
+                                               "Error: 文件内容为空"));
 }
 
 TEST(BConfigTest, UnknownSwitchesAreOff) {

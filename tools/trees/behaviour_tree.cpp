@@ -28,7 +28,7 @@ Status BehaviourTree::GetStatus() const {
 }
 
 void BehaviourTree::Start() {
-  root_ = Read(ParseJson(script));
+  SetEnabled(Guard([&] { root_ = Read(ParseJson(script)); }, this));
 }
 
 void BehaviourTree::Update() {

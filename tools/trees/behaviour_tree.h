@@ -3,7 +3,7 @@
 #include <string>
 #include <vector>
 
-#include "engine/object/value.h"
+#include "engine/object/class.h"
 #include "engine/scene/component.h"
 
 namespace tools {

@@ -18,7 +18,8 @@ using Status = TreeTask::Status;
 
 class BehaviourTreeTest : public ScriptGame {
  protected:
-  BehaviourTreeTest() : ScriptGame({{"bundles/luascript/init.lua", R"(
+  BehaviourTreeTest()
+      : ScriptGame({{"bundles/luascript/init.lua", R"(
       function Update() end
       calls = ""
       function __LuaCall(text) calls = calls .. text .. ";" end)"}}) {
@@ -37,7 +38,8 @@ class BehaviourTreeTest : public ScriptGame {
 };
 
 TEST_F(BehaviourTreeTest, RunningTaskCallsTheScriptsInEachFrame) {
-  const auto tasks = Plant<LuaMgr>(R"({"sequence": [["LReset"], ["L", "move", "3", null], ["L", "never"]]})");
+  const auto tasks =
+      Plant<LuaMgr>(R"({"sequence": [["LReset"], ["L", "move", "3", null], ["L", "never"]]})");
   LogRecorder log;
   TestScreen::Step();
   EXPECT_THAT(log.Take(), ElementsAre("Log: LuaCall = null"));
