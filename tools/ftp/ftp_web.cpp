@@ -156,7 +156,8 @@ std::string FtpWeb::GetUri() const {
 }
 
 FtpTarget FtpWeb::Folder() const {
-  return {"ftp://" + ftpServerIP + "/" + PercentEncode(ftpRemotePath, "/") + "/", ftpUserID, ftpPassword};
+  return {"ftp://" + ftpServerIP + "/" + PercentEncode(ftpRemotePath, "/") + "/", ftpUserID,
+          ftpPassword};
 }
 
 FtpTarget FtpWeb::File(Text name) const {

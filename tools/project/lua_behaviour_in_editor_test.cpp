@@ -28,7 +28,7 @@ class LuaBehaviourInEditorTest : public tools::TestProject {
 
 TEST_F(LuaBehaviourInEditorTest, ScriptLivesWithItsComponent) {
   const auto sandbox = Make(R"(
-    print = CS.scenix.Log.Info
+    function print(text) CS.ObjEx.Print(nil, {text}) end
     function awake() print("awake") end
     function start() print("start") end
     function update() print("update") end
@@ -49,14 +49,14 @@ TEST_F(LuaBehaviourInEditorTest, EachSnippetGetsANewSandbox) {
   const auto sandbox = Make("runs = (runs or 0) + require('a.b')");
   sandbox->useType = UseType::NETGENERATOR;
   const std::string probe =
-      "return runs, _G.runs == nil, self.sceneObject == host, microServiceType, {}";
+      "return runs, _G.runs == nil, self.sceneObject == host, microServiceType";
   sandbox->ExeScript(probe);
   const ValueList results = sandbox->ExeScript(probe);
-  EXPECT_EQ(ToText(results), R"([7,true,true,"None",[]])");
+  EXPECT_EQ(ToText(results), R"([7,true,true,"None"])");
 
-  const auto held =
-      FromValue<LuaFunction>(sandbox->ExeScript("return function() self:Exe(); return 1 end")[0]);
-  EXPECT_EQ(held.Call<int>(), 1);
+  const auto held = FromValue<LuaTable>(sandbox->ExeScript("return setmetatable({}, {})")[0]);
+  EXPECT_NE(held.GetEnvironment(), nullptr);
+  EXPECT_EQ(ToText(sandbox->ExeScript("self:Exe(); return 1")), "[1]");
   EXPECT_EQ(held.GetEnvironment(), nullptr);
   EXPECT_THAT([&] { sandbox->ExeScript("error('x')"); },
               testing::ThrowsMessage<LuaError>(HasSubstr("trial")));
