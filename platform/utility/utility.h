@@ -19,7 +19,6 @@
 
 namespace scenix {
 class Camera;
-
 class Component;
 class LuaTable;
 class PropertyBlock;
@@ -166,7 +165,8 @@ class Utility : public Base::DirectBundles {
   static std::string GetSystemLanguage_Android();
   static std::string GetTimezoneStr();
   static int32_t GetRegion();  // the group of the phone's country, 1 to 3
-  // These three block for a look-up of a name. The first gives an empty text when that fails.
+  // These three block for a look-up of a name. The first gives an empty text when that fails. Any
+  // thread.
   static std::string GetHostAddresses(const std::string& serverAddress);
   static std::string getIP(const std::string& domain);
   // Which list of the game configuration's "AREA_ADDRESSES" holds the address that this network
@@ -182,8 +182,8 @@ class Utility : public Base::DirectBundles {
   static std::string GetPersistentDataPath();
   static bool FileIsExist(const std::string& path);
   static std::optional<scenix::Bytes> ReadAllBytes(const std::string& path);
-  static MaybeText ReadTextFile(
-      const std::string& path);  // empty when missing, none when unreadable
+  // Empty when it is missing, none when it can't be read.
+  static MaybeText ReadTextFile(const std::string& path);
   static bool WriteTextFile(const std::string& path, const std::string& szData);
   static void SearchFiles(const std::string& path, const std::string& pattern, Texts& files);
   static Texts GetFiles(const std::string& path);
@@ -230,7 +230,7 @@ class Utility : public Base::DirectBundles {
   static std::vector<scenix::TimelineOutput> TimelineAssetOutputs(Ref<scenix::Timeline> timeline);
   static scenix::Vector2 GetTouchPosition();
 
-  // --- The user interface (interface.cpp).
+  // --- The user interface (interface.cpp). Scripts find SyncPosUI of ui/motion here too.
   // Moves an element over a point of the world, and gives its anchored position.
   static scenix::Vector3 SyncW2UI(const scenix::Vector3& position, Ref<scenix::Camera> goCam,
                                   Ref<scenix::UICanvas> cv, Ref<scenix::Transform> tT,

@@ -3,6 +3,7 @@
 
 #include "engine/effects/particle_system.h"
 #include "engine/frame/time.h"
+#include "engine/lua/lua_env.h"
 #include "engine/math/test_near.h"
 #include "engine/ui/test_screen.h"
 #include "ui/motion/children_manager.h"
@@ -85,6 +86,24 @@ TEST_F(MotionTest, LabelsFollowWhatIsThereAndActive) {
   Step(2);
   EXPECT_TRUE(Near(labels[0]->GetAnchoredPosition(), {40, 87}));
   for (size_t i = 1; i < 4; ++i) EXPECT_TRUE(Near(labels[i]->GetAnchoredPosition(), {0, 0}));
+}
+
+TEST_F(MotionTest, ScriptsPlaceALabelOnceOrChangeHowAllFollow) {
+  const auto camera = Make({0, 0, -10})->GetSceneObject()->AddComponent<Camera>();
+  camera->orthographic = true;
+  const auto label = Add("label", {-5, -5, 10, 10})->GetComponent<UIRectangle>();
+  LuaEnv env;
+  const LuaFunction place = env.Load(R"(local unit, camera, label = ...
+      return CS.Druv.Script.Utility.SyncPosUI(unit, camera, nil, label, {0, 7}))");
+  EXPECT_FALSE(place.Call<bool>(Ref<Transform>(), camera, label));
+  EXPECT_TRUE(place.Call<bool>(Make({1, 2, 0}), camera, label));
+  EXPECT_TRUE(Near(label->GetAnchoredPosition(), {40, 87}));
+
+  env.Run(R"(calls = 0
+      hotfix(CS.Druv.Script.Utility, 'SyncPosUI', function() calls = calls + 1 return false end))");
+  canvas->AddComponent<PosASyn>()->SyncPosUI(Make(), camera, {}, label);
+  Step(3);
+  EXPECT_EQ(env.GetGlobals().Get<int>("calls"), 1);
 }
 
 TEST_F(MotionTest, AMoveTakesItsHeightFromTheStepBefore) {

@@ -3,6 +3,7 @@
 #include "engine/base/log.h"
 #include "engine/object/register.h"
 #include "engine/scene/scene_object.h"
+#include "platform/utility/utility.h"
 
 namespace Druv::Script {
 
@@ -56,6 +57,7 @@ const auto kPosASyn = scenix::Register<PosASyn, scenix::Component>()
                           .Field<&PosASyn::instance>()
                           .Method<&PosASyn::SyncPosUI>(Vector2(0))
                           .Method<&PosASyn::RemoveId>();
-}
+const auto kUtility = scenix::Extend<Utility>().Method<&SyncPosUI>();
+}  // namespace
 
 }  // namespace Druv::Script
