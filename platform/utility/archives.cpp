@@ -69,27 +69,41 @@ bool UnpackOnWorker(const std::string& archive, const std::string& folder,
   return success;
 }
 
-void CacheBundle(const std::string& name, const hashCheck::Entry& entry, const hashCheck& remote,
-                 const fs::path& folder) {
+// The unpacked file of a bundle; none, after a warning, when it isn't that of this version.
+std::optional<fs::path> FindCurrent(const std::string& name, const hashCheck::Entry& entry,
+                                    const hashCheck& remote, const fs::path& folder) {
   // The names come with the archive. Only those of the remote list may become paths.
-  if (!remote.Contains(name)) {
-    return Log::Warning("==DecompressFileAsync not in the remote list: " + name);
+  if (!remote.Contains(name) || !scenix::WhyOutside(name).empty()) {
+    Log::Warning("==DecompressFileAsync not in the remote list: " + name);
+    return std::nullopt;
   }
-  const std::string target = Base::BgDownloadFileMgr::GetNewCachingDataPath(name);
-  const auto stream = Base::FSMgr::Instance()->Get(target);
-  if (stream == nullptr)
-    return Log::Warning("==DecompressFileAsync used by other module: " + target);
-  Base::FSMgr::Instance()->Return(target, stream);
-
   if (entry.size() <= kCheckSumField) throw Error("the entry of " + name + " has no check sum");
   const std::string& brought = entry[kCheckSumField];
-  if (const std::string wanted = remote.GetCheckSumStr(name); brought != wanted) {
-    return Log::Warning("==DecompressFileAsync CRC不一致:{0}, {1} <=> {2}", name, brought, wanted);
-  }
   const fs::path source = folder / name;
-  if (!fs::is_regular_file(source))
-    return Log::Warning("==DecompressFileAsync 文件不存在:" + source.string());
-  fs::copy_file(source, target, fs::copy_options::overwrite_existing);
+  if (const std::string wanted = remote.GetCheckSumStr(name); brought != wanted)
+    Log::Warning("==DecompressFileAsync CRC不一致:{0}, {1} <=> {2}", name, brought, wanted);
+  else if (!fs::is_regular_file(source))
+    Log::Warning("==DecompressFileAsync 文件不存在:" + source.string());
+  else
+    return source;
+  return std::nullopt;
+}
+
+// Taking hold of a cache file makes it. An empty or cut one must not stay: those who fill the cache
+// out of the package and the store's packs pass over every file that is there.
+void CacheBundle(const std::string& name, const fs::path& source) {
+  const scenix::Bytes content = scenix::ReadFile(source);
+  const std::string target = Base::BgDownloadFileMgr::GetNewCachingDataPath(name);
+  const auto registry = Base::FSMgr::Instance();
+  const auto held = registry->Get(target);
+  if (held == nullptr) return Log::Warning("==DecompressFileAsync used by other module: " + target);
+  try {
+    scenix::WriteFileAtomic(target, content);
+  } catch (const std::exception&) {
+    registry->ReturnAndDelete(target, held);
+    throw;
+  }
+  registry->Return(target, held);
   AssetBundleManager::SaveCachingHash(name);
 }
 
@@ -105,7 +119,8 @@ void UpdateNewCachingFiles(const fs::path& folder) {
   for (const std::string& name : list->GetListKeys()) {
     const auto remote = AssetBundleManager::GetHashRemote();
     if (remote == nullptr) return;
-    CacheBundle(name, list->Get(name).value(), *remote, folder);
+    if (const auto source = FindCurrent(name, list->Get(name).value(), *remote, folder))
+      CacheBundle(name, *source);
   }
 }
 

@@ -5,6 +5,7 @@
 
 #include "assets/bundles/asset_bundle_manager.h"
 #include "assets/download/bg_download_file_mgr.h"
+#include "assets/download/fs_mgr.h"
 #include "core/runtime/worker_tasks.h"
 #include "engine/base/file.h"
 #include "platform/test_phone.h"
@@ -160,9 +161,28 @@ TEST_F(Archives, FillTheCacheWithTheBundlesOfThisVersion) {
   EXPECT_THAT(log.Take(), testing::IsSupersetOf({HasSubstr("not in the remote list: unknown"),
                                                  HasSubstr("CRC不一致:late/b.txt, 5 <=> ")}));
   EXPECT_EQ(Eval("U.IsLocalFile {'late/a.txt', 'late/b.txt', 'late/a.txt'}"), "{late/a.txt}");
+  EXPECT_FALSE(fs::exists(Base::BgDownloadFileMgr::GetNewCachingDataPath("late/b.txt")));
   game.TakeRequests();
   EXPECT_EQ(game.LoadText("late/a.txt"), "first");
   EXPECT_THAT(game.TakeRequests(), IsEmpty());
+}
+
+TEST_F(Archives, LeaveTheCacheAloneWhereTheyLackABundleOrSomebodyWritesIt) {
+  ASSERT_TRUE(game.Start());
+  const auto remote = AssetBundleManager::GetHashRemote();
+  Write({{"files.txt", remote->ToJson()}, {"late/a.txt", "brought"}});
+  const std::string busy = Base::BgDownloadFileMgr::GetNewCachingDataPath("late/a.txt");
+  const auto download = Base::FSMgr::Instance()->Get(busy);
+
+  Run("U.DecompressFileAndUpdateNewCachingAsync(zip, to, note, 'url', true, false, false)");
+  EXPECT_THAT(Answers(), ElementsAre("true|url"));
+  EXPECT_THAT(log.Take(),
+              testing::IsSupersetOf({HasSubstr("used by other module: " + busy),
+                                     HasSubstr("文件不存在:" + (to / "late/b.txt").string())}));
+  EXPECT_EQ(fs::file_size(busy), 0u);
+  EXPECT_FALSE(fs::exists(Base::BgDownloadFileMgr::GetNewCachingDataPath("late/b.txt")));
+  EXPECT_EQ(Eval("U.IsLocalFile {'late/a.txt', 'late/b.txt'}"), "{}");
+  Base::FSMgr::Instance()->Return(busy, download);
 }
 
 }  // namespace
