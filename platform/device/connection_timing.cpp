@@ -75,13 +75,18 @@ class ConnectTest::Series : public std::enable_shared_from_this<Series> {
     std::lock_guard lock(mutex_);
     return samples_;
   }
-  std::vector<double> GetValid() {
-    std::lock_guard lock(mutex_);
-    return {Middle().begin(), Middle().end()};
+  std::vector<double> GetValid() const {
+    std::vector<double> samples = GetAll();
+    const std::span middle = MiddleOf(samples);
+    return {middle.begin(), middle.end()};
   }
-  double GetAverage() {
+  // Before the end it is that of the samples so far, which stay in their tasks' slots.
+  double GetAverage() const {
     std::lock_guard lock(mutex_);
-    return Average();
+    std::vector<double> samples = samples_;
+    if (!isComplete_) Settle(samples);
+    const std::span middle = MiddleOf(samples);
+    return std::accumulate(middle.begin(), middle.end(), 0.0) / settings_.m_validNum;
   }
 
  private:
@@ -102,29 +107,27 @@ class ConnectTest::Series : public std::enable_shared_from_this<Series> {
 
   void Complete() {
     std::unique_lock lock(mutex_);
+    Settle(samples_);
     isComplete_ = true;
-    const double average = Average();
     lock.unlock();
+    const double average = GetAverage();
     if (type_ == CONNECT_TYPE::DIRECTLY)
       Log::Info("All directly complete , average cost :{0}", average);
     else
       Log::Info("All indirectly complete , average cost : {0}", average);
   }
 
-  std::span<double> Middle() {
-    return std::span(samples_).subspan((settings_.m_totalNum - settings_.m_validNum) / 2,
-                                       settings_.m_validNum);
+  std::span<double> MiddleOf(std::span<double> samples) const {
+    return samples.subspan((settings_.m_totalNum - settings_.m_validNum) / 2, settings_.m_validNum);
   }
 
   // Requests without an answer sort first, as 0; only those that reach the middle count as
   // time-outs.
-  double Average() {
-    if (!isSorted_) std::ranges::sort(samples_);
-    isSorted_ = isComplete_;  // sorting again would move those time-outs, and the average with them
-    for (double& sample : Middle()) {
+  void Settle(std::span<double> samples) const {
+    std::ranges::sort(samples);
+    for (double& sample : MiddleOf(samples)) {
       if (sample < 1) sample = settings_.m_timeOut;
     }
-    return std::accumulate(Middle().begin(), Middle().end(), 0.0) / settings_.m_validNum;
   }
 
   const CONNECT_TYPE type_;
@@ -134,7 +137,6 @@ class ConnectTest::Series : public std::enable_shared_from_this<Series> {
   mutable std::mutex mutex_;  // guards what follows
   std::vector<double> samples_;
   bool isComplete_ = false;
-  bool isSorted_ = false;
 };
 
 ConnectTest::Settings ConnectTest::ReadSettings() {

@@ -2,6 +2,7 @@
 
 #include <atomic>
 #include <chrono>
+#include <future>
 
 #include "core/runtime/worker_tasks.h"
 #include "engine/device/preferences.h"
@@ -55,6 +56,21 @@ TEST_F(ConnectionTiming, AveragesTheMiddleSamplesWithFailuresAsTimeOuts) {
   EXPECT_THAT(lines, Contains(HasSubstr("503 url:" + server.Url("/flaky?t="))).Times(3));
   EXPECT_THAT(lines, Contains("Log: All indirectly complete , average cost : " +
                               scenix::ToText(test->GetIndirectlyAverageConnectTime())));
+}
+
+TEST_F(ConnectionTiming, IsNotSpoiledByAQuestionBeforeItsEnd) {
+  std::promise<void> asked;
+  const TestServer slow([gate = asked.get_future().share()](const TestServer::Request&) {
+    gate.wait();
+    return TestServer::Answer{.status = 503};
+  });
+  const auto test = scenix::SceneObject::Create("ConnectTest")->AddComponent<ConnectTest>();
+  test->SendRequest(slow.Url("/"), server.Url("/good"));
+  EXPECT_EQ(test->GetDirectlyAverageConnectTime(), kTimeOut);
+  EXPECT_THAT(test->GetDirectlyConnectTime(), testing::Each(0));
+  asked.set_value();
+  Base::WorkerTasks::Wait();
+  EXPECT_THAT(test->GetDirectlyConnectTime(), ElementsAre(0, kTimeOut, kTimeOut, kTimeOut, 0));
 }
 
 TEST_F(ConnectionTiming, RestsForThreeDaysOrWhenSwitchedOff) {
