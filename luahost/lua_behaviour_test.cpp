@@ -5,6 +5,9 @@
 
 #include <gmock/gmock.h>
 
+#include "assets/bundles/base_loader.h"
+#include "assets/download/bg_download_file_mgr.h"
+#include "engine/base/file.h"
 #include "engine/object/register.h"
 #include "engine/scene/scene_object.h"
 #include "luahost/test_script_game.h"
@@ -91,6 +94,18 @@ TEST_F(LuaBehaviours, TakeTheirModuleOutOfABundle) {
   Expect("awake a b start");
   scenix::Destroy(object_);
   Expect("awake a b start end");
+}
+
+// A bundle of the download cache is read in the background, and their own start passes meanwhile.
+TEST_F(LuaBehaviours, DoNotStartAModuleThatComesLate) {
+  const std::string name = "ui/panels/shop";
+  scenix::WriteFileAtomic(Base::BgDownloadFileMgr::GetCurNewCachingDataPath(name),
+                          scenix::ReadFile(Base::BaseLoader::GetStreamingAssetsPath() + name));
+  behaviour_->luaScriptAssetBundleName = name;
+  object_->SetActive(true);
+  Expect("awake a b");
+  scenix::Destroy(object_);
+  Expect("awake a b end");
 }
 
 TEST_F(LuaBehaviours, TakeTheirModuleOutOfATemplatesList) {
