@@ -15,9 +15,12 @@ CopyCounts::CopyCounts(size_t bundles)
     : _totalTaskCount(static_cast<int32_t>(bundles)), _startTime(Time::SinceStartup()) {}
 
 void CopyCounts::Add(CopyResult result) {
-  ++(result == CopyResult::Success   ? _successCount
-     : result == CopyResult::Skipped ? _skippedCount
-                                     : _failedCount);
+  if (result == CopyResult::Success)
+    ++_successCount;
+  else if (result == CopyResult::Skipped)
+    ++_skippedCount;
+  else
+    ++_failedCount;
 }
 
 double CopyCounts::GetRate() const {

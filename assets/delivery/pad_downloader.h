@@ -44,8 +44,8 @@ class GooglePADDownLoaderMgr {
   // Calls the callback of the latest base or season run.
   static void ExecutionDownloadCallback(bool isSuccess, int32_t version);
 
-  static void SetTimeoutConfig(
-      const std::optional<GooglePADTimeoutConfig>& config);  // none: the default
+  // None stands for the default.
+  static void SetTimeoutConfig(const std::optional<GooglePADTimeoutConfig>& config);
   static const GooglePADTimeoutConfig& GetTimeoutConfig();
 
   // Watching (pad_watching.cpp). `run` may be null.

@@ -34,8 +34,8 @@ class GooglePADSaveFileHelper {
   static scenix::Routine LoadSeasonHashCheck(std::string seasonId);
   static scenix::Routine CopyRoutine(std::vector<PADCopyAsset> queue, int32_t batchSize,
                                      std::string assetPackName);
-  static CopyResult AssetBundleCopyHandle(
-      const PADCopyAsset& asset);  // what is there is skipped unread
+  // What is in the cache already is skipped unread.
+  static CopyResult AssetBundleCopyHandle(const PADCopyAsset& asset);
 };
 
 }  // namespace com::googlepad

@@ -39,8 +39,8 @@ class PADAndODRConfig {
   static std::string GetAssetPackNameFromABName(const std::string& abName);
   static void AddSubDirectoryRoot(const std::string& root);
 
-  static inline std::set<std::string> useSubDirectoryRoots = {
-      "art"};  // a pack for each folder in them
+  // These have a pack for each folder in them.
+  static inline std::set<std::string> useSubDirectoryRoots = {"art"};
   static inline std::map<std::string, std::string> CustomDeliveryModeMapping;
   static inline const std::set<std::string> ExcludedExtensions = {".bytes", ".byte", ".txt",
                                                                   ".json", ".manifest"};
