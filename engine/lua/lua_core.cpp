@@ -5,7 +5,7 @@
 
 #include "engine/base/dense_memory.h"
 #include "engine/base/error.h"
-#include "engine/frame/jobs.h"
+#include "engine/lua/lent_memory.h"
 #include "engine/lua/lua_class.h"
 #include "engine/lua/lua_env.h"
 #include "engine/lua/lua_value.h"
@@ -127,7 +127,7 @@ void LuaCore::End() {
 void LuaCore::Close() {
   const std::shared_ptr<LuaCore> alive = std::move(alive_);
   hotfixes_.Clear();
-  Jobs::CompleteAll();  // they may work on pinned tables
+  LentMemory::TakeBack(main_);
   LuaCore* before = std::exchange(current_, this);
   lua_close(main_);
   current_ = before;

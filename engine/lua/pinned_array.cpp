@@ -4,6 +4,7 @@
 #include <string>
 
 #include "engine/base/error.h"
+#include "engine/lua/lent_memory.h"
 #include "engine/lua/lua_core.h"
 
 namespace scenix {
@@ -18,6 +19,14 @@ PinnedArray::PinnedArray(LuaTable table) : table_(std::move(table)) {
 
 PinnedSlots PinnedArray::Slots() const noexcept {
   return IsValid() ? PinnedSlots::Of(address_) : PinnedSlots();
+}
+
+PinnedSlots PinnedArray::LendToJobs() const {
+  if (!IsValid()) return {};
+  const LuaEntry entry(table_.GetHeld()->Core());
+  const PinnedSlots slots = Slots();
+  LentMemory::Add(entry.State(), slots.Memory());
+  return slots;
 }
 
 PinnedSlots PinnedArray::SlotsWith(int64_t index) const {

@@ -12,8 +12,9 @@ namespace scenix {
 // method it takes a plain table; scripts make the room with `require "table.new"(n, 0)`. The table
 // lives as long as somebody holds one of these, and all those made from one table share its memory.
 //
-// Between the scheduling of a job and its end, scripts may not let the table grow. Main thread;
-// jobs get what Slots() gives.
+// Between the scheduling of a job and its end, scripts are not to let the table grow. One that does
+// so waits for the jobs; what these write into a table that was made with a few slots only is lost
+// then. Main thread; jobs get what LendToJobs() gives.
 class PinnedArray {
  public:
   PinnedArray() noexcept = default;
@@ -23,8 +24,10 @@ class PinnedArray {
   // Whether there is a table, and its environment still runs.
   bool IsValid() const noexcept { return table_.GetEnvironment() != nullptr; }
   int Capacity() const noexcept { return Slots().Capacity(); }
-  // As they are now; none when this isn't valid.
+  // Good until a script runs again; none when this isn't valid.
   PinnedSlots Slots() const noexcept;
+  // The same, and good for the whole life of the jobs that are scheduled by then.
+  PinnedSlots LendToJobs() const;
 
   // One slot, counted from 1. Throws Error for one outside the array.
   double GetNumber(int64_t index) const { return SlotsWith(index).Number(index); }

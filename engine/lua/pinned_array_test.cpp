@@ -1,7 +1,9 @@
 #include "engine/lua/pinned_array.h"
 
+#include <chrono>
 #include <memory>
 #include <string>
+#include <thread>
 
 #include <gtest/gtest.h>
 
@@ -15,9 +17,16 @@ class Doubler {
  public:
   void PinLuaTable(scenix::PinnedArray numbers) { numbers_ = std::move(numbers); }
   void Run(int count) {
-    scenix::Jobs::ScheduleParallel(count, 64, [slots = numbers_.Slots()](int begin, int end) {
+    scenix::Jobs::ScheduleParallel(count, 64, [slots = numbers_.LendToJobs()](int begin, int end) {
       for (int i = begin + 1; i <= end; ++i) slots.Write(i, slots.Number(i) * 2);
     }).Complete();
+  }
+  // Nobody waits for this one, and it is slow enough for the script to come first.
+  void RunSlowly() {
+    scenix::Jobs::Schedule([slots = numbers_.LendToJobs()] {
+      std::this_thread::sleep_for(std::chrono::milliseconds(20));
+      for (int i = 1; i <= slots.Capacity(); ++i) slots.Write(i, slots.Number(i) * 2);
+    });
   }
   int64_t Get(int index) const { return numbers_.GetInteger(index); }
   int Capacity() const { return numbers_.Capacity(); }
@@ -30,6 +39,7 @@ class Doubler {
 const auto kDoubler = scenix::Register<Doubler>()
                           .Method<&Doubler::PinLuaTable>()
                           .Method<&Doubler::Run>()
+                          .Method<&Doubler::RunSlowly>()
                           .Method<&Doubler::Get>()
                           .Method<&Doubler::Capacity>()
                           .Method<&Doubler::GetNumbers>();
@@ -64,6 +74,32 @@ TEST(PinnedArray, JobsWorkOnTheTableOfTheScript) {
     assert(doubler:Capacity() == 0)
     assert(not pcall(doubler.PinLuaTable, doubler, "text"))
   )");
+}
+
+TEST(PinnedArray, ATableThatGrowsShrinksOrEndsWaitsForItsJobs) {
+  LuaEnv environment;
+  environment.Run(R"(
+    local COUNT = 100000  -- so much memory goes back to the system at once
+    doubler = CS.Sample.Doubler()
+    local numbers = require "table.new"(COUNT, 0)
+    for i = 1, COUNT do numbers[i] = 1 end
+    doubler:PinLuaTable(numbers)
+
+    doubler:RunSlowly()
+    for i = COUNT + 1, 4 * COUNT do numbers[i] = 0 end
+    assert(numbers[1] == 2 and numbers[COUNT] == 2)
+
+    for i = 101, 4 * COUNT do numbers[i] = nil end
+    doubler:RunSlowly()
+    numbers.name = "a new key has the table measured anew"
+    assert(doubler:Capacity() < COUNT and numbers[1] == 4)
+
+    doubler:PinLuaTable(require "table.new"(COUNT, 0))
+    doubler:RunSlowly()
+    doubler:PinLuaTable(nil)
+  )");
+  environment.Tick();
+  environment.Run("collectgarbage()");
 }
 
 TEST(PinnedArray, KeepsItsTableButNotItsEnvironment) {

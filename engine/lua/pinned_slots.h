@@ -27,6 +27,7 @@ class PinnedSlots {
   static PinnedSlots Of(const void* table) noexcept;
 
   int Capacity() const noexcept { return static_cast<int>(capacity_); }
+  const void* Memory() const noexcept { return slots_; }
 
   double Number(int64_t index) const noexcept {
     const uint64_t bits = Load(index);

@@ -61,12 +61,12 @@ std::optional<JobHandle> MovementPass::Schedule(const JobHandle& after) {
   });
   if (count < 1) return std::nullopt;
 
-  frame_ = {.records = arrays_.records.Slots(),
-            .recordStarts = arrays_.recordStarts.Slots(),
-            .positions = arrays_.positions.Slots(),
-            .stateMasks = arrays_.stateMasks.Slots(),
-            .indexer = arrays_.indexer.Slots(),
-            .resultQueue = arrays_.resultQueue.Slots(),
+  frame_ = {.records = arrays_.records.LendToJobs(),
+            .recordStarts = arrays_.recordStarts.LendToJobs(),
+            .positions = arrays_.positions.LendToJobs(),
+            .stateMasks = arrays_.stateMasks.LendToJobs(),
+            .indexer = arrays_.indexer.LendToJobs(),
+            .resultQueue = arrays_.resultQueue.LendToJobs(),
             .now = scenix::Time::PreciseNow(),
             .deltaTime = scenix::Time::Delta(),
             .level = level};

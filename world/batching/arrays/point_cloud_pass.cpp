@@ -85,14 +85,14 @@ int PointCloudPass::ReadParameters() {
   const int level = ToInt(parameters.GetInteger(2));
   if (level < 1 || level > kLevels) return 0;
 
-  frame_ = {.positions = arrays_.positions.Slots(),
-            .sizes = arrays_.sizes.Slots(),
-            .views = arrays_.views.Slots(),
-            .loaded = arrays_.loaded.Slots(),
-            .wanted = arrays_.wanted.Slots(),
-            .leftOut = arrays_.leftOut.Slots(),
-            .loadQueue = arrays_.loadQueue.Slots(),
-            .unloadQueue = arrays_.unloadQueue.Slots(),
+  frame_ = {.positions = arrays_.positions.LendToJobs(),
+            .sizes = arrays_.sizes.LendToJobs(),
+            .views = arrays_.views.LendToJobs(),
+            .loaded = arrays_.loaded.LendToJobs(),
+            .wanted = arrays_.wanted.LendToJobs(),
+            .leftOut = arrays_.leftOut.LendToJobs(),
+            .loadQueue = arrays_.loadQueue.LendToJobs(),
+            .unloadQueue = arrays_.unloadQueue.LendToJobs(),
             .unloadDistance = Unpack(arrays_.distances.GetInteger(level)),
             .center = Vector2(parameters.GetInteger(3), parameters.GetInteger(4)),
             .level = level};
