@@ -121,7 +121,13 @@ void WorldCamera::ReboundZoom(int dt) {
   }
   if (zoomReboundSpeed_ == 0) zoomReboundSpeed_ = (rest - bottom) / kZoomReboundMilliseconds;
   if (!GroundUnder(zoomCenter_)) return;
+  const Vector2 before(viewDistance_, camera_->fieldOfView);
   if (!SetZoom(std::min(dxf + zoomReboundSpeed_ * static_cast<float>(dt), rest))) return;
+  // The lens for `rest` may fall short of it by rounding. The view is at rest all the same.
+  if (before == Vector2(viewDistance_, camera_->fieldOfView)) {
+    zoomReboundSpeed_ = 0;
+    return;
+  }
   Place(viewCenter_);
   TellZoom();
 }

@@ -166,6 +166,18 @@ TEST_F(WorldCameraTest, BeyondElasticBoundsADragIsDampedAndTheViewReturns) {
   EXPECT_EQ(X(), 500);
 }
 
+TEST_F(WorldCameraTest, TheZoomComesToRestAlsoWhereNoLensMeetsItExactly) {
+  Run(R"(
+    Presets {{"limit_min", 25, 60}, {"min", 50, 70}, {"limit_max", 400, 90}}
+    for extra = 100, 900, 100 do
+      view:setAdditionHeightForMinDxf(extra)
+      view:SetCameraDxf(3400, -999)
+      Step(40)
+      assert(math.abs(view:getCurrentCameraDxf() - 3500 - extra) < 0.01)
+      assert(not view:IsSlipping(), extra)
+    end)");
+}
+
 TEST_F(WorldCameraTest, AnAnimatedMoveKeepsTouchesAwayAndASecondCutsItShort) {
   Run(R"(
     view:SetLuaViewChange(function(x) told = x end)

@@ -43,7 +43,8 @@ class EntityHybridUtility {
   using Template = std::shared_ptr<EntiyRefCount>;
   using Indices = scenix::OrderedMap<std::string, int>;
 
-  // The default world calls these two at its beginning and end.
+  // The default world calls these two at its beginning and end. Dispose lets go of templates and
+  // materials; until the next Create, instances can still be changed, but are not destroyed.
   static void Create();
   static void Dispose();
   // Tables are made in the environment that asks, so scripts need not call this.

@@ -250,6 +250,39 @@ TEST_F(HybridUtilityTest, ScriptsTakeTheWorldDownWithAnObjectAndBeginAnother) {
   EXPECT_EQ(Drawn().size(), 1u);
 }
 
+TEST_F(HybridUtilityTest, ModelsThatOutliveTheDisposalEndQuietlyAndCountForNoLaterTemplate) {
+  const Object model = SceneObject::Instantiate(BakedModel());
+  const Object rock = WithMesh(Node("rock"));
+  const Entity old = Utility::Instantiate(rock, 0, 0, false, 0);
+  Step();
+  log.Take();
+  Utility::Dispose();
+  DestroyImmediate(model);
+  EXPECT_EQ(Utility::DestroyEntity(old), 0);
+  EXPECT_EQ(log.Take(), Names());
+  EXPECT_EQ(Drawn().size(), 1u);
+
+  Utility::Create();
+  const Entity fresh = Utility::Instantiate(rock, 0, 0, false, 0);
+  EXPECT_EQ(Utility::DestroyEntity(old), 0);
+  EXPECT_EQ(Utility::DestroyEntity(fresh), rock.GetInstanceId());
+}
+
+TEST_F(HybridUtilityTest, AnInstanceMadeLateInAFrameDoesNotFlashAtTheOrigin) {
+  Give("rock", WithMesh(Node("rock")));
+  Run(R"(
+    local entity
+    local function Late()
+      entity = entity or Utility.Instantiate(rock, 0, 0, false, 0)
+      Utility.SetPositon(entity, 7, 0, 0)
+    end
+    world:GetOrCreateSystem(CS.Scenix.Entities.LuaEntityMovementSystem):PinLuaTable(
+        {0}, {0}, nil, nil, nil, Late, {0, 0, 0, 0}, nil))");
+  Step();
+  EXPECT_TRUE(Drawing::GetPasses().back().draws.empty());
+  EXPECT_EQ(Drawn().at(0).toWorld[3].x, 7);
+}
+
 TEST_F(HybridUtilityTest, TheScriptsArraysPlaceEntitiesAndGiveShadersTheirFootprints) {
   Give("rock", WithMesh(Node("rock")));
   Run(R"(

@@ -88,13 +88,21 @@ void Utility::Create() {
   scenix::EntityWorld& world = Given(scenix::EntityWorld::GetDefault());
   // Instances that there are keep their templates.
   if (!HybridWorld::Slot()) HybridWorld::Slot() = std::make_unique<HybridWorld>(world);
+  HybridWorld::Get().isDispose = false;
 }
 
 void Utility::Dispose() {
   if (HybridWorld::Slot()) {
-    for (const auto& [key, source] : HybridWorld::Get().templates) ReleaseTemplate(*source);
+    HybridWorld& hybrid = HybridWorld::Get();
+    hybrid.isDispose = true;
+    for (const auto& [key, source] : std::exchange(hybrid.templates, {})) ReleaseTemplate(*source);
+    // The instances that are left must not count for a later template of the same key.
+    hybrid.store.ForEachChunk<AssetUnique>(
+        [](scenix::EntityChunk& chunk) {
+          std::ranges::fill(chunk.Write<AssetUnique>(), AssetUnique());
+        },
+        scenix::ArchetypeOf<scenix::Prefab>());
   }
-  HybridWorld::Slot() = nullptr;
   SpriteRenderData::Release();
 }
 
@@ -212,8 +220,9 @@ Entity Utility::InstantiateVariant(Entity sourcePrefab, int layer, int sortingOr
 }
 
 int32_t Utility::DestroyEntity(Entity entity) {
-  if (!HybridWorld::Slot() || !HybridWorld::Get().Exists(entity)) return 0;
+  if (!HybridWorld::Slot()) return 0;
   HybridWorld& hybrid = HybridWorld::Get();
+  if (hybrid.isDispose || !hybrid.Exists(entity)) return 0;
   if (hybrid.store.Has<scenix::Prefab>(entity)) return 0;  // it goes with its last instance
   if (const EntityGameObject* part = hybrid.FindObject(entity)) Destroy(part->go);
   hybrid.Follow(entity, nullptr);

@@ -66,6 +66,7 @@ class HybridWorld {
   scenix::EntityWorld& world;
   scenix::EntityStore& store;
   std::unordered_map<int32_t, EntityHybridUtility::Template> templates;
+  bool isDispose = false;
 
  private:
   std::shared_ptr<ECBInitSystem> commands_;

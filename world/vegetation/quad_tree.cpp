@@ -15,6 +15,8 @@ using scenix::Vector3;
 namespace {
 
 constexpr int kMostLevels = 8;
+constexpr int kFirstSection =
+    1;  // all other entities are in 0, and would be hidden with the plants
 constexpr int kSectionsOfLevel = 100'000;
 constexpr float kAddExpand = 16;  // a node is shown this near to the view, and kept twice as far
 constexpr float kRemoveShrink = 32;
@@ -65,7 +67,7 @@ struct QuadTree::Builder {
       QuadNode& node = tree.Nodes[first + place];
       node.LodIndex = level;
       if (level > 0) node.FirstChild = first + side * side + 4 * cell;
-      store.SetSection(prototype, level * kSectionsOfLevel + cell);
+      store.SetSection(prototype, kFirstSection + level * kSectionsOfLevel + cell);
       AddPlants(node, x, y);
     }
   }

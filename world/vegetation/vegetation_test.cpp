@@ -99,5 +99,16 @@ TEST_F(VegetationTest, PlantsAsEntitiesFollowTheViewAndEndWithTheirComponent) {
   EXPECT_EQ(SeenAt(0, 0, 2), (Places{{5, 0}}));
 }
 
+TEST_F(VegetationTest, OtherEntitiesWithTheSameComponentsAreNotHiddenWithThePlants) {
+  Utility::EnableVegetationEcs(true);
+  Create<Shader>("Custom/VegetationEcs");
+  Plant();
+  const Entity stone =
+      store.Create(DrawnArchetype() | ArchetypeOf<LocalTransform, MaterialFloat4, DepthSorted>());
+  store.Set(stone, RenderMeshArray{std::make_shared<RenderMeshArray::Lists>(
+                       RenderMeshArray::Lists{data->m_matLst, data->m_meshLst})});
+  EXPECT_EQ(SeenAt(0, 0, 3), (Places{{0, 0}}));
+}
+
 }  // namespace
 }  // namespace Vegetation

@@ -25,6 +25,8 @@ using Utility = GameObjectConversionUtility;
 namespace {
 
 constexpr scenix::Vector3 kOutOfSight(99'999);
+// For a copy that is made after the frame's matrices, and drawn once without its own.
+const scenix::LocalToWorld kUnplaced{LocalTransform{.Position = kOutOfSight}.ToMatrix()};
 constexpr int kLabelPadding = 4;
 
 bool StandsAtOrigin(const scenix::Transform& transform) {
@@ -87,6 +89,7 @@ void PieceMaker::MakeRoot(Mask mask) {
   result_.root = store_.Create(Utility::GetEntityArchetype(mask));
   store_.Set(result_.root, scenix::LinkedEntities{{result_.root}});
   store_.Set(result_.root, LocalTransform{.Position = kOutOfSight});
+  store_.Set(result_.root, kUnplaced);
 }
 
 // The first piece is the root, unless there is one.
@@ -102,6 +105,7 @@ Entity PieceMaker::AddPiece(const scenix::Renderer& renderer, Mask asRoot, Mask 
     result_.root = piece;
   }
   store_.Set(piece, LocalTransform::FromMatrix(place));
+  store_.Set(piece, kUnplaced);
   store_.Set(piece, filter_);
   return piece;
 }

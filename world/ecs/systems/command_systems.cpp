@@ -3,6 +3,7 @@
 #include "engine/entity/entity_world.h"
 #include "engine/object/register.h"
 #include "world/ecs/entity_hybrid_utility.h"
+#include "world/ecs/hybrid_world.h"
 
 namespace Scenix::Entities {
 
@@ -24,6 +25,7 @@ void ECBInitSystem::OnUpdate() {
 
 void ECBInitSystem::OnDestroy() {
   EntityHybridUtility::Dispose();
+  HybridWorld::Slot() = nullptr;
 }
 
 scenix::EntityCommands* ECBInitSystem::GetEcb() noexcept {
