@@ -48,14 +48,17 @@ TEST_F(SampleGame, TellsItsStoryWithoutAnError) {
   MainLoop::OnApplicationPauseHandler.Add([&](bool isPaused) { isResumed = !isPaused; });
   bool isFought = false;
   Battle::BattleEvent::OnBattleEvent.Add([&](const auto& name) { isFought = name == "BattleEnd"; });
+  bool hasMarched = false;
+  Base::MessageManager::AddListener("marched", [&] { hasMarched = true; });
   scenix::Time::SetManual(true);
   scenix::Scenes::LoadAsync(0);
-  EXPECT_TRUE(game.RunUntil([&] { return arrived >= 3 && isResumed && isFought; }));
+  EXPECT_TRUE(game.RunUntil([&] { return arrived >= 3 && isResumed && isFought && hasMarched; }));
   EXPECT_TRUE(Base::TestGame::LoadText("art/late/story.txt"));  // the game has it by then
   EXPECT_THAT(testing::internal::GetCapturedStdout(),
               AllOf(HasSubstr("season 7 has its bundles in 'se/s7/'"), HasSubstr("Ada arrives"),
                     HasSubstr("a letter comes: The gates"), HasSubstr("back again"),
-                    HasSubstr("guest 10001 logs in"),
+                    HasSubstr("guest 10001 logs in"), HasSubstr("the player drags the map to 51"),
+                    HasSubstr("the army stands at 500, 520"),
                     HasSubstr("the hero takes 100 health from the guard")));
   // The updater marks its start at the level of errors.
   EXPECT_THAT(log.Take(), Each(AnyOf(Not(AnyOf(StartsWith("Error"), StartsWith("Exception"))),

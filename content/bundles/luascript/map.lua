@@ -1,53 +1,73 @@
--- A map of ten thousand villages in plain arrays. The camera flies over it, and jobs tell which
--- villages have come into view and which are far enough out of it.
+-- The world map. Its scene brings the application's shell, the camera and the batching world; the
+-- default entity world is the scripts' to make. The camera flies in, the player drags the view, and an
+-- army sets out.
+local AssetLoader = CS.Druv.Base.AssetLoader
+local EntityWorld = CS.scenix.EntityWorld
+local Input = CS.scenix.Input
 local SceneObject = CS.scenix.SceneObject
-local NewTable = require "table.new"
+local WorldCamera = CS.Druv.Script.WorldCamera
 
-local SIDE, SPACING = 100, 10
-local WAITS, LOADED = 1, 2  -- in the lowest bits of a state mask
-
-local function Array(size, value)
-  local array = NewTable(size, 0)
-  for i = 1, size do array[i] = value end
-  return array
-end
-
-local count = SIDE * SIDE
-local positions, masks = Array(3 * count, 0), Array(count, WAITS)
-local toLoad, toUnload = Array(256, 0), Array(256, 0)
-local shown, seen = 0, 0
+local army = require "army"
+local villages = require "villages"
 
 local map = {}
+local isLoading = false
+local isOpen = false
 
--- In Update the last frame's jobs are complete, and the arrays are ours.
+local function Drag(view)
+  local function OnEnded()
+    print(("the player drags the map to %.0f"):format(view:GetViewCenter().x))
+    AssetLoader.LoadAssetAsync("map/soldier", "", function(soldier) army.March(soldier, 480, 480, 500, 520) end)
+  end
+  CS.Druv.Script.CoreUtils.inputManager:AddLuaTouch2DEvent(nil, nil, OnEnded)
+  Input.PressTouch(0, {600, 600})
+  Input.MoveTouch(0, {300, 600})
+  CS.Druv.Script.BaseObject():AddTimer(0.2, function()  -- a finger that rests leaves no glide
+    Input.ReleaseTouch(0)
+    return -1
+  end)
+end
+
+local function FlyIn()
+  local view = CS.Druv.Script.LevelDetailCamera.instance.worldCamera
+  view:OnInit()
+  view:OnInitAfter()
+  view:SetCameraDxf(5000, WorldCamera.INVALID_FLOAT_VALUE)
+  view:ViewTerrainPos(500, 500, 300, function()
+    print(("the map shows %d villages"):format(villages.shown))
+    Drag(view)
+  end)
+end
+
+-- The entity world belongs to no scene, so it is taken down with one of the scene's objects.
+local function CreateEntityWorld()
+  CS.Entities.Hybrid.LuaVmWrapRegister.Register()
+  EntityWorld.CreateDefault "default"
+  local manager = SceneObject.Find("Entities"):GetComponent(CS.Scenix.Entities.PlayerLoopDisableManager)
+  manager.IsActive = true
+  manager:SetUnloadFunction(function()
+    isOpen = false
+    EntityWorld.DisposeDefault()
+  end)
+  isOpen = true
+end
+
 function map.Update()
-  for i = 2, toLoad[1] + 1 do masks[toLoad[i]] = masks[toLoad[i]] - WAITS + LOADED end
-  for i = 2, toUnload[1] + 1 do masks[toUnload[i]] = masks[toUnload[i]] - LOADED + WAITS end
-  shown, seen = shown + toLoad[1] - toUnload[1], seen + toLoad[1]
+  if isOpen then villages.Update() end
+  if not (isLoading and CS.Druv.Script.CoreUtils.inputManager) then return end
+  isLoading = false  -- the shell has started
+  CreateEntityWorld()
+  AssetLoader.LoadAssetAsync("map/village", "", function(village)
+    villages.Show(village)
+    FlyIn()
+  end)
 end
 
 function map.Open()
-  for e = 1, count do
-    positions[3 * e - 2], positions[3 * e] = (e - 1) % SIDE * SPACING, math.floor((e - 1) / SIDE) * SPACING
-  end
-
-  local object = SceneObject.Create "Map"
-  object.tag = "MainCamera"
-  object.transform.position, object.transform.eulerAngles = {0, 700, 0}, {50, 0, 0}
-  object:AddComponent(CS.scenix.Camera).cullingMask = 0
-  object:AddComponent(CS.Entities.LuaBarrierSystem)
-  local culling = object:AddComponent(CS.Entities.World):GetOrCreateSystem(CS.Entities.LuaEntityCulling)
-  culling:PinLuaTable(positions, nil, Array(count, 2), Array(count, 61), masks, nil, nil, function() end,
-                      toLoad, toUnload, nil, {count, 0, 3, 1})
-
-  local view = object:AddComponent(CS.Druv.Script.WorldCamera)
-  view.worldMaxX, view.worldMaxY = SIDE * SPACING, SIDE * SPACING
-  view.stopUITouchWhenAutoMoving = false
-  view:OnInit()
-  view:OnInitAfter()
-  view:SetCameraDxf(5000, CS.Druv.Script.WorldCamera.INVALID_FLOAT_VALUE)
-  view:ViewTerrainPos(500, 500, 300, function()
-    print(("the map shows %d villages; the flight passed %d"):format(shown, seen))
+  -- The lists name the classes that connectors may make, the baked animator among them.
+  CS.Wexel.AotObjectContainer.RegisterMethodsFromConfig(function()
+    CS.scenix.Scenes.LoadAsync("GameApp", CS.scenix.SceneMode.Additive)
+    isLoading = true
   end)
 end
 

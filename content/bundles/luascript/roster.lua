@@ -5,12 +5,16 @@ local Input = CS.scenix.Input
 local UIUtil = CS.Common_Util.UIUtil
 
 local roster = {}
+local Close
 
 local function Render(row, n, recruit)
   UIUtil.SetText(row, recruit.name)
   local listener = EventTriggerListener.Get(row.sceneObject)
   listener:OnClear()
-  listener.onClick:Add(function() print(recruit.name .. " is chosen") end)
+  listener.onClick:Add(function()
+    print(recruit.name .. " is chosen")
+    Close()
+  end)
 
   if n == 1000 then
     local middle = row.transform.position
@@ -19,9 +23,13 @@ local function Render(row, n, recruit)
   end
 end
 
-function roster.Open()
+function roster.Open(onClosed)
   AssetLoader.LoadAssetAsync("ui/roster", "", function(template)
     local window = UIUtil.AddChild(nil, template)
+    function Close()
+      CS.scenix.Object.Destroy(window)
+      onClosed()
+    end
     local list = UIUtil.GetComponent(window, CS.UI.PanelkitExtend.ScrollRectTable, "Window/List")
     local recruits = {}
     for n = 1, 1000 do recruits[n] = {name = "recruit " .. n} end
