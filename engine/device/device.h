@@ -23,6 +23,11 @@ struct DeviceProfile {
   std::string applicationVersion = "1.0.0";
   std::string engineVersion = "1.0.0f1";
   std::string processorType = "ARM64 FP ASIMD AES";
+  std::string deviceType = "Handheld";
+  std::string graphicsApi = "OpenGLES3";
+  std::string graphicsDevice = "Generic Graphics";
+  int textureCopy = 31;  // the bits of TextureCopy, see formats.h
+  std::vector<std::string> unsupportedFormats = {"PVRTC"};  // parts of their names
   int memoryMegabytes = 4096;
   int processorCount = 8;
   int screenWidth = 1080;

@@ -31,8 +31,7 @@ class RenderTarget final : public Texture {
   // What the graphics processor is asked for; the pixels here are always the same four bytes.
   int depthBits = 0;
   RenderFormat renderFormat = RenderFormat::Default;
-  int graphicsFormat = 0;  // these two by the processor's own numbers; 0: none asked for
-  int stencilFormat = 0;
+  GraphicsFormat stencilFormat = GraphicsFormat::None;
   bool hasMipmaps = false;
 };
 

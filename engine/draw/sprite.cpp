@@ -17,15 +17,18 @@ Rect UvOf(const Rect& pixels, const Ref<Texture>& texture) noexcept {
   return Rect::Between(pixels.Min() / size, pixels.Max() / size);
 }
 
-const auto kSprite = Register<Sprite, DataAsset>()
-                         .Field<&Sprite::texture>()
-                         .Field<&Sprite::rect>()
-                         .Field<&Sprite::pivot>()
-                         .Field<&Sprite::pixelsPerUnit>()
-                         .Field<&Sprite::border>()
-                         .Field<&Sprite::padding>()
-                         .Property<&Sprite::GetBounds>("bounds")
-                         .Method<&Sprite::Create>(Vector2(0.5f), 100.0f, Vector4(0));
+const auto kSprite =
+    Register<Sprite, DataAsset>()
+        .Field<&Sprite::texture>()
+        .Property<&Sprite::GetTextureFormat, &Sprite::SetTextureFormat>("textureFormat")
+        .Stored()
+        .Field<&Sprite::rect>()
+        .Field<&Sprite::pivot>()
+        .Field<&Sprite::pixelsPerUnit>()
+        .Field<&Sprite::border>()
+        .Field<&Sprite::padding>()
+        .Property<&Sprite::GetBounds>("bounds")
+        .Method<&Sprite::Create>(Vector2(0.5f), 100.0f, Vector4(0));
 const auto kSpriteAtlas = Register<SpriteAtlas, DataAsset>()
                               .Field<&SpriteAtlas::sprites>()
                               .Method<&SpriteAtlas::GetSprite>();
@@ -42,6 +45,14 @@ Ref<Sprite> Sprite::Create(Ref<Texture> texture, const Rect& rect, const Vector2
   sprite->pixelsPerUnit = pixelsPerUnit;
   sprite->border = border;
   return sprite;
+}
+
+GraphicsFormat Sprite::GetTextureFormat() const noexcept {
+  return texture ? texture->graphicsFormat : GraphicsFormat::None;
+}
+
+void Sprite::SetTextureFormat(GraphicsFormat format) {
+  if (texture) texture->graphicsFormat = format;
 }
 
 Rect Sprite::GetTextureRect() const noexcept {

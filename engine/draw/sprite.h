@@ -23,6 +23,10 @@ class Sprite final : public DataAsset {
   Rect GetInnerUv() const noexcept;
   Bounds GetBounds() const noexcept;  // in units, around the pivot
 
+  // A picture file has no format of its own; a stored sprite tells it after naming its texture.
+  GraphicsFormat GetTextureFormat() const noexcept;
+  void SetTextureFormat(GraphicsFormat format);
+
   void OnLoaded() override;  // without a stored rectangle it is the whole texture
 
   Ref<Texture> texture;

@@ -21,6 +21,7 @@ const bool kFormats = RegisterEnum<TextureFormat, TextureFormat::Rgba32, Texture
 const auto kTexture = Register<Texture, Asset>()
                           .Property<&Texture::GetWidth>("width")
                           .Property<&Texture::GetHeight>("height")
+                          .Field<&Texture::graphicsFormat>()
                           .Field<&Texture::filter>()
                           .Field<&Texture::wrap>()
                           .Method<&Texture::Sample>()
@@ -105,6 +106,18 @@ void Texture::SetImage(Image image) noexcept {
 
 Bytes Texture::EncodePng() const {
   return scenix::EncodePng(GetPixels(), width_, height_);
+}
+
+void Texture::CopyFrom(const Texture& source, int toX, int toY) {
+  if (toX < 0 || toY < 0 || toX > width_ - source.width_ || toY > height_ - source.height_) {
+    throw Error(fmt::format("texture \"{}\" doesn't fit into \"{}\" at {}, {}", source.GetName(),
+                            GetName(), toX, toY));
+  }
+  if (IsBlank()) pixels_.assign(static_cast<size_t>(width_ * height_), Fitted({}));
+  for (int y = 0; y < source.height_; ++y) {
+    Pixel* row = &pixels_[static_cast<size_t>(toX + (toY + y) * width_)];
+    for (int x = 0; x < source.width_; ++x) row[x] = Fitted(source.At(x, y));
+  }
 }
 
 void Texture::ReadPixels(int fromX, int fromY, int width, int height, int toX, int toY) {

@@ -5,6 +5,7 @@
 #include <vector>
 
 #include "engine/asset/asset.h"
+#include "engine/draw/formats.h"
 #include "engine/math/color.h"
 
 namespace scenix {
@@ -58,7 +59,11 @@ class Texture : public Asset {
   // Copies a part of what was drawn, out of the current render target, to (toX, toY). What either
   // picture doesn't have is left out.
   void ReadPixels(int fromX, int fromY, int width, int height, int toX = 0, int toY = 0);
+  // Copies all of `source` to there, also between unreadable ones. Throws Error when it doesn't
+  // fit.
+  void CopyFrom(const Texture& source, int toX, int toY);
 
+  GraphicsFormat graphicsFormat = GraphicsFormat::R8G8B8A8_SRGB;
   TextureFilter filter = TextureFilter::Bilinear;
   TextureWrap wrap = TextureWrap::Clamp;
 

@@ -45,8 +45,8 @@ class CinematicPlayer : public BattleComponent {
   scenix::Ref<scenix::UIRawImage> image;
   scenix::Ref<scenix::UICanvasGroup> _canvasGroup;  // fades the image
   scenix::RenderFormat RTFormat = scenix::RenderFormat::Default;
-  int32_t graphicsFormat = 48;  // four half floats
-  int32_t stencilFormat = 0;
+  scenix::GraphicsFormat graphicsFormat = scenix::GraphicsFormat::R16G16B16A16_SFloat;
+  scenix::GraphicsFormat stencilFormat = scenix::GraphicsFormat::None;
 
   scenix::Ref<scenix::Director> director;
   ResLoadedCallback callback;
