@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <atomic>
 
+#include "core/config/game_config.h"
 #include "core/runtime/worker_tasks.h"
 #include "engine/base/log.h"
 #include "engine/frame/frame_loop.h"
@@ -29,6 +30,7 @@ void LoadPrevewer::Start() {
 }
 
 scenix::Routine LoadPrevewer::Choose() {
+  Druv::Base::GameConfig::GetCfg();  // the worker reads it, and only this thread may load it
   const auto scope = std::make_shared<std::atomic<int32_t>>(-1);
   Druv::Base::WorkerTasks::Run([scope](std::stop_token) {
     try {

@@ -166,7 +166,7 @@ class Utility : public Base::DirectBundles {
   static std::string GetTimezoneStr();
   static int32_t GetRegion();  // the group of the phone's country, 1 to 3
   // These three block for a look-up of a name. The first gives an empty text when that fails. Any
-  // thread.
+  // thread, once the game's configuration is loaded.
   static std::string GetHostAddresses(const std::string& serverAddress);
   static std::string getIP(const std::string& domain);
   // Which list of the game configuration's "AREA_ADDRESSES" holds the address that this network
