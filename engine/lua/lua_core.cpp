@@ -1,5 +1,6 @@
 #include "engine/lua/lua_core.h"
 
+#include <algorithm>
 #include <lua.hpp>
 #include <string>
 
@@ -254,8 +255,12 @@ void LuaHeld::Call(const FunctionType& type, void* const* slots, void* result) c
   lua_State* state = entry.State();
   const int handler = entry.PushHandler();
   const int results = CountResults(type);
-  bool isPushed = true;
-  lua_rawgeti(state, LUA_REGISTRYINDEX, reference_);
+  // Making a text may raise, so it is never pushed at once.
+  bool isPushed = std::ranges::none_of(type.parameters, [](const Parameter& parameter) {
+    return parameter.type->form >= TypeInfo::Form::Text &&
+           parameter.type->form <= TypeInfo::Form::Bytes;
+  });
+  if (isPushed) lua_rawgeti(state, LUA_REGISTRYINDEX, reference_);
   for (size_t i = 0; i < type.parameters.size() && isPushed; ++i) {
     if (type.parameters[i].way != Parameter::Way::Out) {
       isPushed = PushAtOnce(state, *type.parameters[i].type, slots[i]);
@@ -264,8 +269,7 @@ void LuaHeld::Call(const FunctionType& type, void* const* slots, void* result) c
   if (isPushed) {
     if (lua_pcall(state, static_cast<int>(type.inputs), results, handler) != 0) ThrowError(state);
   } else {
-    lua_settop(state, entry.Top());
-    scenix::Protect(state, 0, [&](lua_State* inner) {
+    auto pushAndCall = [&](lua_State* inner) {
       lua_rawgeti(inner, LUA_REGISTRYINDEX, reference_);
       for (size_t i = 0; i < type.parameters.size(); ++i) {
         if (type.parameters[i].way != Parameter::Way::Out) {
@@ -274,7 +278,14 @@ void LuaHeld::Call(const FunctionType& type, void* const* slots, void* result) c
       }
       lua_call(inner, static_cast<int>(type.inputs), results);
       return results;
-    });
+    };
+    core_->task_ = {[](lua_State* inner, void* work) {
+                      return (*static_cast<decltype(pushAndCall)*>(work))(inner);
+                    },
+                    &pushAndCall};
+    lua_settop(state, handler);
+    lua_rawgeti(state, LUA_REGISTRYINDEX, core_->runner_);
+    if (lua_pcall(state, 0, results, handler) != 0) ThrowError(state);
   }
   if (results > 0) ReadResults(state, -results, type, slots, result);
 }

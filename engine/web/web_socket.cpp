@@ -22,6 +22,7 @@ constexpr size_t kBlockSize = 16 << 10;
 constexpr size_t kMostReadInAFrame = 1 << 20;
 constexpr size_t kLargestGreeting = 64 << 10;
 constexpr uint64_t kLargestMessage = 64 << 20;
+constexpr size_t kMostUnsent = 64 << 20;  // answers to its pings included
 constexpr double kGoodbyeSeconds = 2;
 
 std::vector<std::shared_ptr<WebSocket>> sockets;
@@ -149,7 +150,7 @@ void WebSocket::StartFrames() {
 
 void WebSocket::ExchangeFrames() {
   wslay_event_context* frames = frames_.get();
-  ReadSocket();
+  if (!listener_.hasRoom || listener_.hasRoom()) ReadSocket();
   const bool isSound = wslay_event_recv(frames) == 0;
   incoming_.erase(0, std::exchange(taken_, 0));
   WriteSocket();
@@ -163,6 +164,8 @@ void WebSocket::ExchangeFrames() {
     End(wslay_event_get_status_code_sent(frames), "the server breaks the protocol");
   } else if (lost_) {
     End(kConnectionLost, *lost_);
+  } else if (outgoing_.size() > kMostUnsent) {
+    End(kConnectionLost, "the server doesn't take what is sent");
   } else if (state_ == State::Closing && Time::SinceStartup() - closingSince_ > kGoodbyeSeconds) {
     End(kConnectionLost, "the server doesn't answer the goodbye");
   }

@@ -29,6 +29,7 @@ class WebSocket {
     Delegate<void(const Bytes& message)> onMessage = {};  // binary or text
     Delegate<void(int32_t status, const std::string& reason)> onClose = {};
     Delegate<void(const std::string& reason)> onError = {};
+    Delegate<bool()> hasRoom = {};  // when it says no, nothing is read in this frame
   };
 
   // Begins to connect, without a time-out. The engine holds the socket until it has closed. Throws

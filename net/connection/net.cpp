@@ -33,8 +33,7 @@ void Net::OnDestroy() {
   Disconnect();
   for (const auto& client : std::exchange(m_SocketList, {})) client->Close();
   m_oSendRecycle.Release();
-  m_oRecieveRecycle.Release();
-  m_oRecieveQueue.Release();
+  m_oRecieveQueue.Clear();
 }
 
 // --- What the scripts ask for.
@@ -92,7 +91,7 @@ void Net::Disconnect() {
   wantsResults_ = false;
   m_LuaConnectCallback = nullptr;
   RetireClient();
-  while (auto node = m_oRecieveQueue.Pop()) Recycle(std::move(node), m_oRecieveRecycle);
+  m_oRecieveQueue.Clear();
 }
 
 // The client stops being the current one first: its Disconnect makes it report a close.
@@ -112,7 +111,7 @@ void Net::SendMessage(uint8_t srcEndPoint, uint8_t dstEndPoint, uint16_t keyModu
                       uint32_t keyAction, std::string_view messageBuffer, uint16_t wSpType,
                       uint32_t dwparam) {
   if (!m_CurrentSocketClient) return;
-  MessageQueue::Node node = m_oSendRecycle.PopOrMake();
+  SpareNodes::Node node = m_oSendRecycle.TakeOrMake();
   node->item->BuildMessage(srcEndPoint, dstEndPoint, keyModule, keyAction, messageBuffer, wSpType,
                            dwparam);
   try {
@@ -160,36 +159,28 @@ void Net::ProccessMessage() {
   if (!m_CurrentSocketClient || !m_MessageFunc) return;
   recvMessageCount = 0;
   int32_t budget = STATIC_MAX_LOOP;
-  while (auto node = m_oRecieveQueue.Pop()) {
-    executePacket(*node->item);
+  while (const auto message = m_oRecieveQueue.Pop()) {
+    executePacket(*message);
     ++recvMessageCount;
-    Recycle(std::move(node), m_oRecieveRecycle);
     if (budget-- <= 1 || !m_CurrentSocketClient || !m_MessageFunc) break;
   }
 }
 
-void Net::executePacket(const Base::NetData& message) {
-  if (message.GetClassID() != m_nCurSocketID) {
+void Net::executePacket(const Inbox::Message& message) {
+  if (message.socketId != m_nCurSocketID) {
     return Log::Warning("executePacket: Ignore the old connection data");
   }
-  const auto body = message.GetBytes();
   try {
-    m_MessageFunc(message.m_srcEndPoint, message.m_dstEndPoint, message.m_keyModule,
-                  message.m_keyAction, message.m_sid,
-                  {reinterpret_cast<const char*>(body.data()), body.size()});
+    m_MessageFunc(message.source, message.destination, message.module, message.action, message.sid,
+                  message.body);
   } catch (const std::exception& error) {
-    if (message.m_keyAction < MAX_ACTION_MODULE_MSG) {
-      return Base::NetData::WarnOfAction(error.what(), message.m_keyModule, message.m_keyAction);
+    if (message.action < MAX_ACTION_MODULE_MSG) {
+      return Base::NetData::WarnOfAction(error.what(), message.module, message.action);
     }
     const auto* ofScript = dynamic_cast<const scenix::LuaError*>(&error);
     if (ofScript == nullptr) throw;
     Log::WriteLine(scenix::LogLevel::Error, error.what(), ofScript->Trace());
   }
-}
-
-void Net::Recycle(MessageQueue::Node node, MessageQueue& spares) {
-  node->item->Release(m_oRecieveMemPool);
-  spares.Push(std::move(node), MAX_CACHE_SIZE);
 }
 
 // --- What the clients report, on any thread.
@@ -201,14 +192,20 @@ bool Net::IsCurrent(uint32_t nSocketID) const noexcept {
 void Net::OnReceive(uint32_t nSocketID, const scenix::Bytes& buffer, int32_t nOffset,
                     int32_t size) {
   if (!IsCurrent(nSocketID)) return;
-  MessageQueue::Node node = m_oRecieveRecycle.PopOrMake();
-  node->item->ParseData(buffer, size, nOffset, m_oRecieveMemPool);
-  node->item->SetClassID(nSocketID);
-  m_oRecieveQueue.Push(std::move(node));
+  thread_local Base::NetData message;  // keeps its buffer for the next one
+  message.ParseData(buffer, size, nOffset, m_oRecieveMemPool);
+  message.SetClassID(nSocketID);
+  m_oRecieveQueue.Push(message);
+}
+
+bool Net::HasRoom() {
+  return m_oRecieveQueue.HasRoom();
 }
 
 void Net::OnFinishSendData(Base::NodePtr<Base::NetData> node) {
-  if (node) Recycle(std::move(node), m_oSendRecycle);
+  if (!node) return;
+  node->item->Release(m_oRecieveMemPool);
+  m_oSendRecycle.Keep(std::move(node));
 }
 
 void Net::OnConnect(uint32_t nSocketID) {

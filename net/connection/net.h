@@ -9,7 +9,8 @@
 #include <vector>
 
 #include "engine/scene/component.h"
-#include "net/connection/message_queue.h"
+#include "net/connection/inbox.h"
+#include "net/connection/spare_nodes.h"
 #include "net/transport/socket_client.h"
 
 namespace Druv::Script {
@@ -40,7 +41,7 @@ class Net : public scenix::Component, public Base::ISocketSink {
                             uint32_t sid, std::string_view body)>;
 
   static constexpr uint32_t MAX_ACTION_MODULE_MSG = Base::NetData::MAX_ACTION_MODULE_MSG;
-  static constexpr int32_t MAX_CACHE_SIZE = 100;  // spare nodes kept for each direction
+  static constexpr int32_t MAX_CACHE_SIZE = 100;  // spare nodes kept for sending
   static constexpr int32_t MESSAGE_HEAD_LEN = 8;
   static constexpr int32_t CONNECT_INDEX_NONE = -1;
 
@@ -56,7 +57,7 @@ class Net : public scenix::Component, public Base::ISocketSink {
   // Nobody is told of a message that is lost, as one is that is sent before the connection stands.
   void SendMessage(uint8_t srcEndPoint, uint8_t dstEndPoint, uint16_t keyModule, uint32_t keyAction,
                    std::string_view messageBuffer, uint16_t wSpType, uint32_t dwparam);
-  // Without one, messages wait.
+  // Without one, messages wait. While many wait, the connection is not read.
   void RegistMessageFunction(const MessageFunction& callback);
 
   bool IsConnected() const noexcept { return isConnected; }
@@ -69,6 +70,7 @@ class Net : public scenix::Component, public Base::ISocketSink {
 
   void OnReceive(uint32_t nSocketID, const scenix::Bytes& buffer, int32_t nOffset,
                  int32_t size) override;
+  bool HasRoom() override;
   void OnConnect(uint32_t nSocketID) override;
   void OnClose(uint32_t nSocketID) override;
   void OnConnectError(uint32_t nSocketID, Base::SOCKET_ERROR eReason) override;
@@ -89,8 +91,7 @@ class Net : public scenix::Component, public Base::ISocketSink {
   void CloseOneRetiredClient();
   void SetResult(ConnectErrorCode code);
   bool IsCurrent(uint32_t nSocketID) const noexcept;
-  void executePacket(const Base::NetData& message);
-  void Recycle(MessageQueue::Node node, MessageQueue& spares);
+  void executePacket(const Inbox::Message& message);
 
   const auto& GetClient() const noexcept { return m_CurrentSocketClient; }
   const auto& GetRetiredClients() const noexcept { return m_SocketList; }
@@ -106,9 +107,8 @@ class Net : public scenix::Component, public Base::ISocketSink {
   bool wantsResults_ = false;  // between Connect and Disconnect
   MessageFunction m_MessageFunc;
 
-  MessageQueue m_oSendRecycle;
-  MessageQueue m_oRecieveRecycle;
-  MessageQueue m_oRecieveQueue;
+  SpareNodes m_oSendRecycle{MAX_CACHE_SIZE};
+  Inbox m_oRecieveQueue;
   const std::shared_ptr<Base::IMemPool> m_oRecieveMemPool;
 
   // Guards changes of what follows, so that a client that is being retired can't leave a result.

@@ -1,5 +1,7 @@
 #include <thread>
 
+#include <sys/socket.h>
+
 #include "engine/frame/frame_loop.h"
 #include "net/connection/server_info.h"
 #include "net/connection/test_connection.h"
@@ -65,6 +67,41 @@ TEST_F(TcpConnection, ABurstIsSpreadOverFrames) {
   }
   EXPECT_THAT(counts, testing::ElementsAre(50, 50, 1, 1, 20, 0));
   EXPECT_EQ(notes.back(), "521:0:");
+}
+
+TEST_F(TcpConnection, AFloodWaitsAtTheServerAndArrivesInItsOrder) {
+  constexpr int kCount = 3000;
+  const std::string filling(16000, 'x');
+  Run("net:RegistMessageFunction(nil)");
+  Connect();
+  const std::jthread flooding([&] {
+    for (int i = 0; i < kCount; ++i) {
+      const std::string frame = CompressedFrame(ServerMessage(400 + i, filling));
+      send(server.GetDescriptor(), frame.data(), frame.size(), MSG_NOSIGNAL);
+    }
+  });
+  ASSERT_TRUE(RunUntil([&] { return !net->HasRoom(); }));
+  std::this_thread::sleep_for(std::chrono::milliseconds(100));
+  EXPECT_LT(net->GetWaitingCount(), kCount / 2);
+
+  uint32_t next = 400;
+  net->RegistMessageFunction([&](auto, auto, auto, uint32_t action, auto, std::string_view body) {
+    if (action == next && body == filling) ++next;
+  });
+  EXPECT_TRUE(RunUntil([&] { return next == 400 + kCount; }));
+}
+
+TEST_F(TcpConnection, DisconnectingInTheMessageFunctionDropsTheRest) {
+  Connect();
+  server.Send(Frame(ServerMessage(400, "kick")) + Frame(ServerMessage(401, "unread")));
+  AwaitQueued(2);
+  Run(R"(handler = net.m_MessageFunc
+         net:RegistMessageFunction(function(...) net:Disconnect() handler(...) end))");
+  EXPECT_EQ(Notes(), "400:0:kick");
+  EXPECT_EQ(net->GetWaitingCount(), 0);
+  Connect();
+  server.Send(Frame(ServerMessage(402, "new")));
+  EXPECT_EQ(Notes(), "402:0:new");
 }
 
 TEST_F(TcpConnection, AFailingScriptCostsOnlyItsMessage) {

@@ -82,6 +82,24 @@ TEST_F(WebConnection, MessagesArriveHoweverTheyAreSplit) {
   EXPECT_EQ(ReadFrame(), WebFrame(kPong, "there?"));
 }
 
+TEST_F(WebConnection, NothingIsReadWhileTooMuchWaits) {
+  Run("handler = net.m_MessageFunc net:RegistMessageFunction(nil)");
+  Connect();
+  server.Send(WebFrame(kBinary, ServerMessage(400, Pattern(Inbox::kRoom))));
+  ASSERT_TRUE(RunUntil([&] { return !net->HasRoom(); }));
+  server.Send(WebFrame(kBinary, ServerMessage(401, "later")));
+  for (int frame = 0; frame < 10; ++frame) FrameLoop::Step(0);
+  EXPECT_EQ(net->GetWaitingCount(), 1);
+  Run("net:RegistMessageFunction(handler)");
+  EXPECT_EQ(Notes(2), "400:0:8388608; 401:0:later");
+}
+
+TEST_F(WebConnection, AServerThatTakesNothingIsGivenUp) {
+  Connect();
+  Run("for i = 1, 20 do net:SendMessage(1, 2, 7, 400, ('x'):rep(4000000), 0, 0) end");
+  EXPECT_EQ(Notes(), "1,3");
+}
+
 TEST_F(WebConnection, EveryEndIsReported) {
   for (const auto& [wire, result] : std::vector<std::pair<std::string, std::string>>{
            {WebFrame(kClose, "\x03\xE8"), "2,2"},

@@ -2,6 +2,7 @@
 
 #include <bit>
 #include <cstdint>
+#include <cstring>
 #include <memory>
 #include <span>
 
@@ -32,6 +33,12 @@ NodePtr<T> MakeNode() {
 
 // `size` bytes from `offset` on. Both may come from a script: throws Error when they aren't inside.
 std::span<const uint8_t> PartOf(const scenix::Bytes& bytes, int32_t offset, int32_t size);
+
+// Writes `from` into a buffer that has room for it. (The standard's copy of a range goes byte by
+// byte here.)
+inline void CopyInto(scenix::Bytes& to, int32_t offset, std::span<const uint8_t> from) noexcept {
+  if (!from.empty()) std::memcpy(&to[offset], from.data(), from.size());
+}
 
 // The wire is little-endian, like every processor that the client runs on.
 static_assert(std::endian::native == std::endian::little);

@@ -1,7 +1,5 @@
 #include "net/message/net_data.h"
 
-#include <algorithm>
-
 #include "engine/base/byte_stream.h"
 #include "engine/base/log.h"
 #include "engine/object/given.h"
@@ -18,7 +16,7 @@ constexpr int32_t kExtendedHeadSize = 14;
 bool CanTakeBody(const NodePtr<ByteData>& buffer, int32_t size) {
   if (!buffer || buffer->item.use_count() > 1) return false;
   const int64_t capacity = std::ssize(buffer->item->data);
-  return size <= capacity && capacity <= MemPool::MAX_SIZE;
+  return size <= capacity && capacity <= NetData::MAX_NET_PACKAGE_SIZE;
 }
 
 }  // namespace
@@ -51,7 +49,8 @@ void NetData::BuildMessage(uint8_t srcEndPoint, uint8_t dstEndPoint, uint16_t ke
     Push(wSpType, sizeof wSpType, place, bytes);
     Push(dwparam, sizeof dwparam, place, bytes);
   }
-  std::ranges::copy(messageBuffer, bytes.begin() + place);
+  CopyInto(bytes, place,
+           {reinterpret_cast<const uint8_t*>(messageBuffer.data()), messageBuffer.size()});
 }
 
 const scenix::Bytes& NetData::Push(uint32_t v, int32_t count, scenix::InOut<int32_t> destIndex,
@@ -83,7 +82,7 @@ void NetData::ParseData(const scenix::Bytes& data, int32_t len, int32_t offset,
     WarnOfAction("the message ends before its sid", m_keyModule, m_keyAction);
   }
   if (!CanTakeBody(Data, bodySize)) Data = scenix::Given(pool).Aloc(bodySize);
-  std::ranges::copy(parser.Raw(bodySize), Data->item->data.begin());
+  CopyInto(Data->item->data, 0, parser.Raw(bodySize));
   Data->item->nLen = bodySize;
 }
 

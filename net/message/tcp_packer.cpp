@@ -31,10 +31,10 @@ void Resize(NodePtr<ByteData>& node, std::span<const uint8_t> more, IMemPool& po
   const int32_t needed = used + static_cast<int32_t>(more.size());
   if (!node || std::ssize(node->item->data) < needed) {
     NodePtr<ByteData> larger = pool.Aloc(needed * 2);
-    if (node) std::copy_n(node->item->data.begin(), used, larger->item->data.begin());
+    if (node) CopyInto(larger->item->data, 0, PartOf(node->item->data, 0, used));
     pool.Recycle(std::exchange(node, std::move(larger)));
   }
-  std::ranges::copy(more, node->item->data.begin() + used);
+  CopyInto(node->item->data, used, more);
   node->item->nLen = needed;
 }
 
@@ -63,7 +63,7 @@ int32_t FramePacker::Pack(const Bytes& inData, int32_t inOffset, int32_t inLen,
   if (frame.size() < payload.size() + NetData::MESSAGE_HEAD_LEN()) return 0;
   PartOf(frame, outOffset, inLen + kHeaderSize);
   NetData::Push(inLen, kHeaderSize, outOffset, frame);
-  std::ranges::copy(payload, frame.begin() + outOffset);
+  CopyInto(frame, outOffset, payload);
   return inLen + kHeaderSize;
 }
 
@@ -142,7 +142,7 @@ TcpPackerNew::TcpPackerNew() : FramePacker(kNewPiece) {}
 
 void TcpPackerNew::SendFullEnd(const Bytes& data, int32_t offset, const Payloads& send) const {
   Bytes longer(kNewPiece + 1);
-  std::ranges::copy(PartOf(data, offset, kNewPiece), longer.begin());
+  CopyInto(longer, 0, PartOf(data, offset, kNewPiece));
   send(longer, 0, kNewPiece + 1);
 }
 

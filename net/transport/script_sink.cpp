@@ -1,5 +1,6 @@
 #include "net/transport/script_sink.h"
 
+#include <atomic>
 #include <functional>
 
 #include "core/runtime/switch_queue.h"
@@ -9,6 +10,8 @@
 namespace Druv::Base {
 
 namespace {
+
+constexpr int32_t kMostWaitingBytes = 1 << 20;
 
 class TableSink final : public ISocketSink {
  public:
@@ -22,8 +25,10 @@ class TableSink final : public ISocketSink {
 
   void OnReceive(uint32_t id, const scenix::Bytes& buffer, int32_t offset, int32_t size) override {
     const auto message = PartOf(buffer, offset, size);
+    waitingBytes_ += size + NetData::MESSAGE_LENFIELD_LEN;  // empty ones count, too
     Queue("OnReceive", id, scenix::Bytes(message.begin(), message.end()), 0, size);
   }
+  bool HasRoom() override { return waitingBytes_ < kMostWaitingBytes; }
   void OnConnect(uint32_t id) override { Queue("OnConnect", id); }
   void OnClose(uint32_t id) override { Queue("OnClose", id); }
   void OnConnectError(uint32_t id, SOCKET_ERROR reason) override {
@@ -45,6 +50,7 @@ class TableSink final : public ISocketSink {
 
   static bool DeliverWaiting(const std::shared_ptr<TableSink>& sink) {
     if (!sink) return false;
+    sink->waitingBytes_ = 0;
     sink->events_.Switch();
     while (!sink->events_.Empty()) scenix::Guard(sink->events_.Pop());
     return true;
@@ -52,6 +58,7 @@ class TableSink final : public ISocketSink {
 
   const scenix::LuaTable table_;
   SwitchQueue<std::function<void()>> events_;
+  std::atomic<int64_t> waitingBytes_ = 0;  // since the last frame
 };
 
 }  // namespace

@@ -30,6 +30,8 @@ class ISocketSink {
   // One whole message, valid during the call. An error that leaves it ends the connection.
   virtual void OnReceive(uint32_t nSocketID, const scenix::Bytes& buffer, int32_t nOffset,
                          int32_t size) = 0;
+  // While it has none the client doesn't read, and the server has to wait.
+  virtual bool HasRoom() { return true; }
   virtual void OnConnect(uint32_t nSocketID) = 0;
   virtual void OnClose(uint32_t nSocketID) = 0;
   virtual void OnConnectError(uint32_t nSocketID, SOCKET_ERROR eReason) = 0;

@@ -18,6 +18,11 @@ using scenix::SocketWait;
 using scenix::Waited;
 using enum SOCKET_ERROR;
 
+namespace {
+constexpr int32_t kSpareBuffers = 512;  // of each size: for all the small messages of one read
+constexpr std::chrono::milliseconds kPauseForRoom(5);
+}  // namespace
+
 TCPSocketClient::TCPSocketClient()
     : TcpClient(
           {CONNECT_TIMEOUT, "Start Tcp  CreateConnection：", "Connected：", "关闭TCPsocket："},
@@ -124,6 +129,7 @@ void TcpClient::TimeOut() {
 void TcpClient::ThreadReceive() {
   const std::shared_ptr<IMemPool> pool = std::make_shared<MemPool>();
   pool->Create();
+  pool->SetMaxQueueSize(kSpareBuffers);
   int64_t reads = 0;
   try {
     ReceiveToEnd(pool, reads);
@@ -146,6 +152,10 @@ void TcpClient::ReceiveToEnd(const std::shared_ptr<IMemPool>& pool, int64_t& rea
   const auto messages = m_packer->RecvQueue();
   scenix::Bytes buffer(FramePacker::kBufferSize);
   while (!m_Abort) {
+    if (connection.sink && !connection.sink->HasRoom()) {
+      WaitFor({}, connection.stop, kPauseForRoom);
+      continue;
+    }
     int size = 0;
     if (const SocketWait wait = connection.socket.Receive(buffer.data(), buffer.size(), size)) {
       WaitFor(wait, connection.stop);

@@ -23,6 +23,9 @@ constexpr size_t kControlSize = 4;
 // When the game doesn't call Update for so long, the send thread keeps the conversation alive.
 constexpr std::chrono::milliseconds kLongestQuiet(2000);
 
+// More than these between two updates are lost, as they may be on their way.
+constexpr int32_t kMostArrivals = 1024;
+
 }  // namespace
 
 UDPSocketClient::~UDPSocketClient() {
@@ -70,9 +73,16 @@ void UDPSocketClient::UpdateHandshake(uint32_t current) {
   NoteReceipt(current);
 }
 
+bool UDPSocketClient::HasDatagram() {
+  if (mRecvQueue.Empty()) {
+    mRecvQueue.Switch();
+    arrivals_ = 0;
+  }
+  return !mRecvQueue.Empty();
+}
+
 void UDPSocketClient::process_connect_packet() {
-  if (mRecvQueue.Empty()) mRecvQueue.Switch();
-  if (mRecvQueue.Empty()) return;
+  if (!HasDatagram()) return;
   const Bytes reply = mRecvQueue.Pop();
   const uint32_t conv =
       reply.size() < kControlSize ? 0 : scenix::ByteParser(reply).Number<uint32_t>();
@@ -109,8 +119,7 @@ void UDPSocketClient::UpdateConversation(uint32_t current) {
 }
 
 void UDPSocketClient::process_recv_queue(uint32_t current) {
-  if (mRecvQueue.Empty()) mRecvQueue.Switch();
-  if (mRecvQueue.Empty()) return;
+  if (!HasDatagram()) return;
   while (mConnectSucceed && !mRecvQueue.Empty()) {
     const Bytes datagram = mRecvQueue.Pop();
     mNeedUpdateFlag = true;
@@ -173,7 +182,7 @@ void UDPSocketClient::Send(const Bytes& data, int32_t nSize) {
 void UDPSocketClient::PushSend(std::span<const uint8_t> datagram) {
   m_oSendDataSwap.Update();
   NodePtr<ByteData> node = m_oSendDataSwap.Aloc(static_cast<int32_t>(datagram.size()));
-  std::ranges::copy(datagram, node->item->data.begin());
+  CopyInto(node->item->data, 0, datagram);
   node->item->nLen = static_cast<int32_t>(datagram.size());
   std::lock_guard lock(mutex_);
   m_QueueToSend.push_back(std::move(node));
@@ -206,7 +215,11 @@ void UDPSocketClient::Write(std::span<const uint8_t> datagram) {
 // answer.
 void UDPSocketClient::ThreadReceive() {
   if (!mUdpClient->Receive()) return;
-  while (auto datagram = mUdpClient->Receive()) mRecvQueue.Push(std::move(*datagram));
+  while (auto datagram = mUdpClient->Receive()) {
+    if (arrivals_ >= kMostArrivals) continue;
+    ++arrivals_;
+    mRecvQueue.Push(std::move(*datagram));
+  }
 }
 
 void UDPSocketClient::Disconnect() {
@@ -237,6 +250,7 @@ void UDPSocketClient::reset_state() {
   mNeedUpdateFlag = mInConnectStage = mConnectSucceed = false;
   mNextUpdateTime = mConnectStartTime = mLastSendTime = 0;
   mRecvQueue.Clear();
+  arrivals_ = 0;
   mKcp.reset();
 }
 

@@ -50,6 +50,7 @@ class UDPSocketClient final : public ISocketClient {
   void UpdateConversation(uint32_t current);
   void process_connect_packet();
   void process_recv_queue(uint32_t current);
+  bool HasDatagram();
   void DeliverMessages();
   void init_kcp(uint32_t conv);
   void reset_state();
@@ -75,6 +76,7 @@ class UDPSocketClient final : public ISocketClient {
   uint32_t mNextUpdateTime = 0;
   scenix::Bytes recievebuffer = scenix::Bytes(16384);  // the largest message
   SwitchQueue<scenix::Bytes> mRecvQueue{128};
+  std::atomic<int32_t> arrivals_ = 0;  // in that queue since its last switch
   ThreadDataSwap m_oSendDataSwap;
 
   std::mutex mutex_;  // guards these two

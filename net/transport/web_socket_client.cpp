@@ -32,7 +32,8 @@ void WebSocketClient::CreateConnection(const std::string& serverAddress, int32_t
     m_Connection = WebSocket::Open(url, {.onOpen = Bind<&WebSocketClient::OnConnected>(this),
                                          .onMessage = Bind<&WebSocketClient::OnReceive>(this),
                                          .onClose = Bind<&WebSocketClient::OnClose>(this),
-                                         .onError = Bind<&WebSocketClient::OnError>(this)});
+                                         .onError = Bind<&WebSocketClient::OnError>(this),
+                                         .hasRoom = Bind<&WebSocketClient::HasRoom>(this)});
     m_bRunReceive = m_bRunSend = true;
   } catch (const scenix::Error& error) {
     m_connectionState = STATE_IDLE;
@@ -134,6 +135,10 @@ void WebSocketClient::OnError(const std::string& message) {
   Log::Error("WebSocket Error: {0}, exception:{0}", message);
   Disconnect();
   ReportError(SOCKET_ERROR_CONNECT_FAIL);
+}
+
+bool WebSocketClient::HasRoom() {
+  return !m_socketSink || m_socketSink->HasRoom();
 }
 
 void WebSocketClient::ReportError(SOCKET_ERROR reason) {

@@ -39,6 +39,7 @@ class WebSocketClient final : public ISocketClient {
 
  private:
   void _AsyncSend(const NetData& message);
+  bool HasRoom();
   void ReportError(SOCKET_ERROR reason);
   void DropSocket();
 
