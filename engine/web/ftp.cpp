@@ -11,6 +11,9 @@
 
 #include "engine/base/error.h"
 #include "engine/base/text.h"
+#include "engine/web/authorities.h"
+#include "engine/web/download_limit.h"
+#include "engine/web/web_address.h"
 
 namespace scenix {
 
@@ -32,14 +35,8 @@ size_t KeepLastLine(char* line, size_t size, size_t count, std::string* reply) {
   return size * count;
 }
 
-// The address without an account that may stand in it.
-std::string WithoutAccount(const std::string& url) {
-  const size_t host = url.find("://") + 3;
-  const size_t at = url.substr(0, url.find('/', host)).rfind('@');
-  return at == std::string::npos ? url : url.substr(0, host) + url.substr(at + 1);
-}
-
 size_t Append(const char* data, size_t size, size_t count, Bytes* content) {
+  if (std::ssize(*content) > kLargestDownload) return 0;  // ends the transfer
   content->insert(content->end(), data, data + size * count);
   return size * count;
 }
@@ -68,6 +65,7 @@ std::string Exchange(const FtpTarget& target, const char* tried,
   set(CURLOPT_CONNECTTIMEOUT, kConnectSeconds);
   set(CURLOPT_LOW_SPEED_LIMIT, 1L);
   set(CURLOPT_LOW_SPEED_TIME, kStalledSeconds);
+  Authorities::ApplyToTransfer(curl.get());
   setUp(curl.get());
   const CURLcode code = curl_easy_perform(curl.get());
   if (code != CURLE_OK) {

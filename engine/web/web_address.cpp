@@ -29,7 +29,8 @@ WebAddress WebAddress::Parse(const std::string& text) {
       curl_url_set(url.get(), CURLUPART_URL, std::string(Trim(text)).c_str(),
                    CURLU_NON_SUPPORT_SCHEME | CURLU_ALLOW_SPACE | CURLU_URLENCODE);
   if (code != CURLUE_OK) {
-    throw Error(fmt::format("\"{}\" is no web address: {}", text, curl_url_strerror(code)));
+    throw Error(
+        fmt::format("\"{}\" is no web address: {}", WithoutAccount(text), curl_url_strerror(code)));
   }
   const auto get = [&](CURLUPart part) {
     char* value = nullptr;
@@ -48,6 +49,13 @@ WebAddress WebAddress::Parse(const std::string& text) {
     address.pathAndQuery += '?' + query;
   }
   return address;
+}
+
+std::string WithoutAccount(const std::string& url) {
+  const size_t schemeEnd = url.find("://");
+  const size_t host = schemeEnd == std::string::npos ? 0 : schemeEnd + 3;
+  const size_t at = url.substr(0, url.find('/', host)).rfind('@');
+  return at == std::string::npos ? url : url.substr(0, host) + url.substr(at + 1);
 }
 
 std::string PercentEncode(std::string_view text, std::string_view kept) {

@@ -23,4 +23,7 @@ std::string PercentEncode(std::string_view text, std::string_view kept = {});
 // What a request's "Host" line says of a host and a port.
 std::string HostLineValue(const std::string& host, uint16_t port);
 
+// For logs and errors: without a "user:password@" that may stand before the host.
+std::string WithoutAccount(const std::string& url);
+
 }  // namespace scenix

@@ -7,6 +7,8 @@
 #include <string>
 #include <utility>
 
+#include "engine/web/download_limit.h"
+
 namespace scenix {
 
 namespace {
@@ -129,9 +131,15 @@ bool WebExchange::HasRoom() const {
 void WebExchange::AddBody(std::span<const uint8_t> content) {
   std::lock_guard lock(mutex_);
   if (result_ != WebResult::Running) return;
-  Bytes& target = IsPieces() ? pieces_ : body_;
-  target.insert(target.end(), content.begin(), content.end());
   received_ += content.size();
+  if (IsPieces() || std::max<int64_t>(announced_, received_) <= kLargestDownload) {
+    Bytes& target = IsPieces() ? pieces_ : body_;
+    target.insert(target.end(), content.begin(), content.end());
+  } else {
+    result_ = WebResult::ConnectionError;
+    error_ = kTooLargeForMemory;
+    body_ = Bytes();
+  }
   changed_.notify_all();
 }
 

@@ -92,6 +92,12 @@ TEST(WebRequest, Results) {
        0,
        "",
        ""},
+      {"endless",
+       {.body = "all", .announced = int64_t{1} << 40},
+       WebResult::ConnectionError,
+       200,
+       "too large",
+       ""},
   };
   TestServer server([&](const Request& request) {
     return cases[std::stoul(request.target.substr(1) == "loop" ? "8" : request.target.substr(1))]

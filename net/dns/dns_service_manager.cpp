@@ -74,7 +74,7 @@ int64_t DNSServiceManager::GetRemainingTTLSeconds() const {
 }
 
 void DNSServiceManager::RequestDNSService(scenix::Ref<scenix::Component> runner) {
-  if (isRequesting_) {
+  if (askingOn_) {
     Logger::LogDebug("[DNSServiceManager] DNS request already in progress for " + host_);
   } else if (services_.empty()) {
     Logger::LogWarning("[DNSServiceManager] DNS service list is empty");
@@ -83,7 +83,7 @@ void DNSServiceManager::RequestDNSService(scenix::Ref<scenix::Component> runner)
     Logger::LogError("[DNSServiceManager] CoroutineRunner is null, cannot start DNS request");
     OnFailureCallback("CoroutineRunner is null");
   } else {
-    isRequesting_ = true;
+    askingOn_ = runner;
     runner->StartRoutine(AskServices(shared_from_this()));
   }
 }
@@ -122,12 +122,12 @@ void DNSServiceManager::Keep(const std::shared_ptr<DNSEntity>& entity) {
 }
 
 void DNSServiceManager::OnSuccessCallback(const std::shared_ptr<DNSEntity>& entity) {
-  isRequesting_ = false;
+  askingOn_ = nullptr;
   for (const auto& waiter : std::exchange(waiters_, {})) Tell(waiter, entity, std::nullopt);
 }
 
 void DNSServiceManager::OnFailureCallback(const std::string& error) {
-  isRequesting_ = false;
+  askingOn_ = nullptr;
   for (const auto& waiter : std::exchange(waiters_, {})) Tell(waiter, nullptr, error);
 }
 

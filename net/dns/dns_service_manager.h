@@ -50,7 +50,7 @@ class DNSServiceManager : public std::enable_shared_from_this<DNSServiceManager>
   int64_t cachedAt_ = 0;  // milliseconds since 1970
   int64_t lifetime_ = DEFAULT_CACHE_TTL_MS;
   std::vector<DNSResolveCallback> waiters_;
-  bool isRequesting_ = false;
+  scenix::Ref<scenix::Component> askingOn_;  // runs the look-up, which ends with it
 };
 
 }  // namespace Kelvo::Network::DNS

@@ -144,6 +144,15 @@ TEST_F(Resolving, GoesOnAfterTheKitsObjectHasEnded) {
   EXPECT_FALSE(second);
 }
 
+TEST_F(Resolving, ALookUpThatEndedWithItsRunnerHoldsUpNoLaterOne) {
+  Teach("a.test", {"203.0.113.7"});
+  const auto runner = scenix::SceneObject::Create("window")->AddComponent<scenix::Component>();
+  Api::Instance()->GetDNSServiceManager("a.test")->RequestDNSService(runner);
+  scenix::DestroyImmediate(runner->GetSceneObject());
+  Ask("http://a.test/");
+  EXPECT_EQ(Notes(), "203.0.113.7");
+}
+
 TEST_F(Resolving, ProblemsAreLoggedOnceASecondUnlessMoreIsAskedFor) {
   DNSResolver& adapter = *DNSResolver::Instance();
   scenix::Time::Advance(2);

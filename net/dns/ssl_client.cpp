@@ -75,6 +75,18 @@ class Connection {
   scenix::SocketStream* stream_ = &socket_;
 };
 
+std::string WithoutSecrets(const std::string& head) {
+  std::vector<std::string> lines = scenix::Split(head, '\n');
+  for (std::string& line : lines) {
+    const std::string name = line.substr(0, line.find(':'));
+    const std::string lower = scenix::ToLower(name);
+    if (lower == "authorization" || lower == "proxy-authorization" || lower == "cookie") {
+      line = name + ": ***\r";
+    }
+  }
+  return scenix::Join(lines, "\n");
+}
+
 HttpResult Failed(const std::exception& error) {
   Logger::LogError("SslClient", std::string("Request failed: ") + error.what());
   const bool ofSocket = dynamic_cast<const scenix::SocketError*>(&error) != nullptr;
@@ -126,7 +138,8 @@ HttpResult KelvoDNSSslClient::ExecuteRequest(const std::string& url, std::string
 
   const std::string head =
       BuildHttpRequest(method, address.pathAndQuery, originalHost, address.port, headers, bodyData);
-  Logger::LogDebug("[SslClient] HTTP Request:\n" + Preview(head, kLoggedCharacters));
+  Logger::LogDebug("[SslClient] HTTP Request:\n" +
+                   Preview(WithoutSecrets(head), kLoggedCharacters));
   connection.Write(scenix::Bytes(head.begin(), head.end()));
   connection.Write(bodyData);
 

@@ -45,6 +45,7 @@ class KelvoDNSSslClient {
   static std::string BuildHttpRequest(const std::string& method, const std::string& pathAndQuery,
                                       const std::string& host, uint16_t port,
                                       const TextMap& headers, const scenix::Bytes& bodyData);
+  // Throws Error for an answer of more than 64 MiB.
   static HttpResult ReadHttpResponse(const Reader& stream, bool headOnly = false);
 };
 

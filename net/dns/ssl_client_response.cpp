@@ -5,6 +5,7 @@
 
 #include "engine/base/format.h"
 #include "engine/base/text.h"
+#include "engine/web/download_limit.h"
 #include "engine/web/http_head.h"
 #include "net/dns/ssl_client.h"
 
@@ -13,6 +14,7 @@ namespace Kelvo::Network::DNS {
 namespace {
 
 constexpr size_t kBlockSize = 8192;
+constexpr size_t kLargestAnswer = 64 << 20;  // with its head
 
 // Takes pieces off the front of a stream. One that breaks off or falls silent has ended.
 class Pieces {
@@ -45,6 +47,8 @@ class Pieces {
       if (!hasEnded_) size = stream_(block);
     } catch (const scenix::Error&) {
     }
+    received_ += size;
+    if (received_ > kLargestAnswer) throw scenix::Error(scenix::kTooLargeForMemory);
     held_.append(block, block + size);
     hasEnded_ = size == 0;
     return !hasEnded_;
@@ -58,6 +62,7 @@ class Pieces {
 
   const KelvoDNSSslClient::Reader& stream_;
   std::string held_;
+  size_t received_ = 0;
   bool hasEnded_ = false;
 };
 

@@ -1,6 +1,7 @@
 #include "net/dns/ssl_client.h"
 
 #include "engine/frame/dispatcher.h"
+#include "net/dns/dns_logger.h"
 #include "net/test_network.h"
 #include "net/test_peer.h"
 
@@ -57,6 +58,26 @@ TEST_F(SslClient, OnlyAWholeAnswerIsASuccess) {
     };
     EXPECT_EQ(Describe(Client::ReadHttpResponse(byteByByte)), expected) << wire;
   }
+}
+
+TEST_F(SslClient, AnAnswerWithoutEndIsGivenUp) {
+  EXPECT_THROW(Client::ReadHttpResponse([](std::span<uint8_t> buffer) {
+                 std::ranges::fill(buffer, 'x');
+                 return buffer.size();
+               }),
+               scenix::Error);
+}
+
+TEST_F(SslClient, TheLogShowsTheHeadWithoutItsSecrets) {
+  const scenix::TestServer server([](const Request&) { return Answer{}; });
+  const auto level = KelvoDNSLogger::CurrentLevel.exchange(KelvoDNSLogger::LogLevel::Debug);
+  Client::ExecuteRequest(
+      server.Url("/"), "", "GET",
+      {{"Authorization", "Bearer hunter2"}, {"cookie", "id=hunter2"}, {"X", "1"}}, {},
+      std::chrono::seconds(30), {});
+  KelvoDNSLogger::CurrentLevel = level;
+  EXPECT_THAT(Log(), testing::HasSubstr("Authorization: ***\r\ncookie: ***\r\nX: 1"));
+  EXPECT_THAT(server.GetRequests().at(0).head, testing::HasSubstr("Bearer hunter2"));
 }
 
 TEST_F(SslClient, TheOriginalHostIsWhomTheServerMustProveToBe) {

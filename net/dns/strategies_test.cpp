@@ -125,5 +125,35 @@ TEST_F(Strategies, TheExamplesCountTheirBatches) {
                              HasSubstr("\n3. "), testing::Not(HasSubstr("\n4. "))));
 }
 
+TEST_F(Strategies, EachExampleTellsOfSuccessAndOfFailure) {
+  std::atomic<bool> isBroken = false;
+  const auto answer = [&](const Request&) { return isBroken ? Answer{.raw = "broken"} : Answer{}; };
+  const TestServer plain(answer), safe(answer, "127.0.0.1");
+  Run("production, steps = add(CS.KelvoDNSProductionExamples), add(CS.KelvoDNSExamplesV2)");
+  scenix::FrameLoop::Step(0);
+  for (const auto& [step, server] : {std::pair("steps:Example1_HttpGet()", &plain),
+                                     {"steps:Example2_HttpsGet()", &safe},
+                                     {"steps:Example3_PostForm()", &safe},
+                                     {"steps:Example4_DNSDisable()", &safe},
+                                     {"steps:Example5_DNSFixedInterval()", &plain},
+                                     {"steps:Example6_DNSOnFailure()", &safe},
+                                     {"production:ProductionExample1_HttpGet()", &plain},
+                                     {"production:ProductionExample2_HttpsGet()", &safe},
+                                     {"production:ProductionExample3_Post()", &safe}}) {
+    for (const char* key : {"DNS_SAMPLE_CDN_HOST", "DNS_SAMPLE_JSON_HOST", "DNS_SAMPLE_API_HOST"}) {
+      Druv::Base::GameConfig::GetCfg()->Set(key,
+                                            scenix::Format("127.0.0.1:{0}", server->GetPort()));
+    }
+    for (const bool breaks : {false, true}) {
+      isBroken = breaks;
+      Log();
+      Run(step);
+      EXPECT_TRUE(RunUntil([&] { return Log().find(breaks ? "❌" : "✅") != std::string::npos; }))
+          << step;
+      Run("assert(config.CurrentStrategy == DNS.DNSStrategy.DNSOnFailure)");
+    }
+  }
+}
+
 }  // namespace
 }  // namespace Kelvo::Network::DNS

@@ -14,6 +14,7 @@
 #include "engine/object/enum_name.h"
 #include "engine/object/given.h"
 #include "engine/object/register.h"
+#include "engine/web/download_limit.h"
 #include "luahost/datacenter/string_encoding.h"
 
 namespace Druv::Base {
@@ -115,6 +116,9 @@ void CCallbackResponse::OnResponse(const scenix::Bytes& pContent, uint32_t dwLen
 void CCallbackResponse::Append(const scenix::Bytes& from, size_t begin, size_t end) {
   if (end > from.size()) {
     throw scenix::Error(scenix::Format("can't take {0} of {1} bytes", end, from.size()));
+  }
+  if (std::max(m_totalByteLength, int64_t{std::ssize(_dataS)}) > scenix::kLargestDownload) {
+    throw scenix::Error(scenix::kTooLargeForMemory);
   }
   _dataS.insert(_dataS.end(), from.begin() + begin, from.begin() + end);
 }

@@ -1,5 +1,7 @@
 #include "net/http/http_facade.h"
 
+#include <latch>
+
 #include "assets/bundles/event_recorder.h"
 #include "engine/frame/frame_loop.h"
 #include "engine/scene/scene_object.h"
@@ -65,6 +67,16 @@ TEST_P(EveryBackend, ChecksTheCertificateAgainstTheGivenName) {
   EXPECT_EQ(*scenix::FindHeader(server.GetRequests().back().headers, "Host"), "cdn.test");
 }
 
+TEST_P(EveryBackend, GivesUpOnABodyThatNoMemoryHolds) {
+  const scenix::TestServer server([](const Request&) {
+    return Answer{.body = "abc", .announced = int64_t{1} << 40, .holdAfter = 2};
+  });
+  const auto response = Begin(GetParam(), server.Url("/"), 600);
+  EXPECT_THAT(Notes(), testing::ContainsRegex("^[0-9]+\\|"));
+  EXPECT_THAT(Log(), HasSubstr("too large"));
+  EXPECT_TRUE(response->data().empty());
+}
+
 TEST_P(EveryBackend, CompletesOnceWhenReleasedUnderWay) {
   const scenix::TestServer server(
       [](const Request&) { return Answer{.body = "abc", .holdAfter = 1}; });
@@ -92,6 +104,29 @@ TEST_F(HttpFacade, TheBackendsDifferInWhatTheyAskAndAccept) {
   EXPECT_EQ(Fetch(EMHTTP_METHOD_HTTPWEB, {.status = 204}), "0|NoContent:No Content");
   EXPECT_EQ(Fetch(EMHTTP_METHOD_WWW, {.status = 404}), "6|404 Not Found");
   EXPECT_THAT(Fetch(EHHTTP_METHOD_SCENIXWEB, {.status = 404}), StartsWith("404|30:404:404"));
+}
+
+// The handler's log lines go to scripts that listen.
+TEST_F(HttpFacade, AScriptMayReleaseARequestWhoseWorkerWaitsForTheScripts) {
+  struct Talkative : CCallbackResponse {
+    void OnError(uint32_t, const std::string&, const std::string&) override {
+      hasBegun.count_down();
+      lua->Run("note('heard')");
+    }
+    scenix::LuaEnv* lua;
+    std::latch hasBegun{1};
+  };
+  const scenix::TestServer server([](const Request&) { return Answer{.status = 204}; });
+  const auto response = std::make_shared<Talkative>();
+  response->lua = &lua;
+  lua.GetGlobals().Set("release", scenix::Delegate<void()>([&] {
+                         CHttp::Instance()->Request(EMHTTP_METHOD_HTTPWEB, server.Url("/"),
+                                                    response, -1, "");
+                         response->hasBegun.wait();
+                         response->GetRequest()->Release();
+                       }));
+  Run("release()");
+  EXPECT_EQ(Notes(), "heard");
 }
 
 TEST_F(HttpFacade, AStalledBodyTimesOut) {

@@ -4,6 +4,7 @@
 
 #include "core/runtime/worker_tasks.h"
 #include "engine/base/log.h"
+#include "engine/lua/script_lock.h"
 #include "engine/object/register.h"
 #include "engine/web/http_head.h"
 #include "engine/web/web_stream.h"
@@ -137,10 +138,14 @@ void CHTTPWebRequest::FailSilent() {
 
 void CHTTPWebRequest::Release() {
   released_.request_stop();
-  std::unique_lock lock(mutex_);
-  const auto handler = std::move(m_pHandler);
-  lock.unlock();
-  if (handler) handler->CompleteTask();
+  if (const auto handler = TakeHandler()) handler->CompleteTask();
+}
+
+// The worker may be inside the handler, waiting for the script that calls this.
+std::shared_ptr<HTTP_Response_Handler> CHTTPWebRequest::TakeHandler() {
+  const scenix::ScriptLock::Pause pause;
+  std::lock_guard lock(mutex_);
+  return std::move(m_pHandler);
 }
 
 float CHTTPWebRequest::GetProgress() {

@@ -31,6 +31,8 @@ class CHTTPWebRequest : public IRequest, public std::enable_shared_from_this<CHT
   float GetProgress() override;
 
  private:
+  std::shared_ptr<HTTP_Response_Handler> TakeHandler();
+
   // On the worker.
   void Run(int32_t timeout);
   bool ReadHead(std::optional<scenix::WebStream>& stream);

@@ -1,7 +1,10 @@
 #include "net/http/scenix_web_request.h"
 
+#include <algorithm>
+
 #include "core/config/utility_tool.h"
 #include "engine/base/log.h"
+#include "engine/base/numbers.h"
 #include "engine/base/text.h"
 #include "engine/object/register.h"
 #include "net/http/www.h"
@@ -97,13 +100,14 @@ void StreamingRequest::AnnounceLength() {
   if (!length) return;
   isAnnounced_ = true;
   const auto download = m_pDownloadHandler;
-  download->ReceiveContentLength(scenix::ParseInt32(*length).value_or(0));
+  download->ReceiveContentLength(static_cast<int32_t>(
+      std::clamp<int64_t>(scenix::ParseInt64(*length).value_or(0), 0, INT32_MAX)));
 }
 
 bool StreamingRequest::ReceivePieces(std::span<const uint8_t> pieces) {
   AnnounceLength();
   const auto download = m_pDownloadHandler;
-  return download && download->ReceivePieces(pieces);
+  return download && download->ReceivePieces(pieces) && !hasLostChunk_;
 }
 
 void StreamingRequest::ReceiveDownloadLength(int32_t length) {
@@ -130,7 +134,8 @@ void StreamingRequest::ReceiveByteData(const std::shared_ptr<ScenixWebDownloadHa
     }
   } catch (const std::exception& error) {
     Log::Error(kind_.dataErrorLine, error.what(), m_strFileUrl);
-    handler->OnError(0, error.what(), m_strFileUrl);  // its body lacks a chunk now
+    hasLostChunk_ = true;
+    handler->OnError(0, error.what(), m_strFileUrl);
   }
 }
 

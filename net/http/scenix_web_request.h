@@ -44,6 +44,7 @@ class StreamingRequest : public IRequest,
 
   const Kind& kind_;
   bool isAnnounced_ = false;
+  bool hasLostChunk_ = false;  // the handler failed on one; the rest is of no use
   int64_t m_totalByteLength = 0;
   int64_t m_downloadedLenth = 0;
   uint32_t m_nTimer = 0;  // tick count of the last activity

@@ -71,7 +71,8 @@ void FtpProxy::Download(const std::string& filePath, const std::string& fileName
   try {
     scenix::WriteFileAtomic(filePath, scenix::FetchByFtp(TargetOf(fileName)));
   } catch (const Error& error) {
-    StringEx::PrintThread("", {"ftp Download", ftpURI + fileName, error.what()});
+    StringEx::PrintThread(
+        "", {"ftp Download", scenix::WithoutAccount(ftpURI) + fileName, error.what()});
     Report("Download", error.what());
   }
 }

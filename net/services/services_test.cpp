@@ -76,6 +76,12 @@ TEST_F(Ftp, FailuresGoToTheErrorLogAndChangeNothing) {
   EXPECT_TRUE(std::filesystem::exists(server.PathOf("victim")));
 }
 
+TEST_F(Ftp, AnAccountInTheAddressIsNotLogged) {
+  Run(R"(FtpProxy("ann:hunter2@" .. host, "in", "", ""):Download(folder .. "a", "missing"))");
+  EXPECT_THAT(Log(), testing::AllOf(testing::HasSubstr("ftp Download"),
+                                    testing::Not(testing::HasSubstr("hunter2"))));
+}
+
 using Pings = NetworkTest;
 
 TEST_F(Pings, EachSecondCountsTheLatestTime) {

@@ -28,6 +28,10 @@ bool Begin(const char* title) {
   return true;
 }
 
+void Get(Url url, const Proxy::HttpRequestCallback& callback) {
+  Proxy::Instance()->Get(url, callback);
+}
+
 void UseStrategy(DNSStrategy strategy) {
   KelvoScenixDNSConfig::Instance()->CurrentStrategy = strategy;
 }
@@ -73,76 +77,69 @@ void KelvoDNSExamplesV2::InitializeCustom() {
 
 void KelvoDNSExamplesV2::Example1_HttpGet() {
   if (!Begin("=== 示例 1: HTTP GET 请求 ===")) return;
-  Proxy::Instance()->Get(Sample::FileListUrl(),
-                         [](bool success, Url url, int64_t code, Text text, Text error) {
-                           if (!success)
-                             return TellFailure("❌ 示例 1: HTTP 请求失败", url, code, error);
-                           TellSuccess("✅ 示例 1: HTTP 请求成功", url, code, text);
-                         });
+  Get(Sample::FileListUrl(), [](bool success, Url url, int64_t code, Text text, Text error) {
+    if (!success) return TellFailure("❌ 示例 1: HTTP 请求失败", url, code, error);
+    TellSuccess("✅ 示例 1: HTTP 请求成功", url, code, text);
+  });
 }
 
 void KelvoDNSExamplesV2::Example2_HttpsGet() {
   if (!Begin("=== 示例 2: HTTPS GET 请求 ===")) return;
   Logger::Log("使用 ScenixHostnameVerifier 验证 SSL 证书");
-  Proxy::Instance()->Get(Sample::BundleUrl(),
-                         [](bool success, Url url, int64_t code, Text text, Text error) {
-                           if (!success)
-                             return TellFailure("❌ 示例 2: HTTPS 请求失败", url, code, error);
-                           TellSuccess("✅ 示例 2: HTTPS 请求成功", url, code, text);
-                           Logger::LogDebug("");
-                           Logger::LogDebug("🔐 SSL 证书验证流程:");
-                           Log::Info("   1. 第一次尝试用域名 - SSL 验证正常");
-                           Log::Info("   2. 如果失败，DNS 解析获取 IP");
-                           Log::Info("   3. 第二次尝试用 IP + ScenixHostnameVerifier");
-                           Log::Info("   4. ScenixHostnameVerifier 验证原始域名匹配证书 CN ✅");
-                         });
+  Get(Sample::BundleUrl(), [](bool success, Url url, int64_t code, Text text, Text error) {
+    if (!success) return TellFailure("❌ 示例 2: HTTPS 请求失败", url, code, error);
+    TellSuccess("✅ 示例 2: HTTPS 请求成功", url, code, text);
+    Logger::LogDebug("");
+    Logger::LogDebug("🔐 SSL 证书验证流程:");
+    Log::Info("   1. 第一次尝试用域名 - SSL 验证正常");
+    Log::Info("   2. 如果失败，DNS 解析获取 IP");
+    Log::Info("   3. 第二次尝试用 IP + ScenixHostnameVerifier");
+    Log::Info("   4. ScenixHostnameVerifier 验证原始域名匹配证书 CN ✅");
+  });
 }
 
 void KelvoDNSExamplesV2::Example3_PostForm() {
   if (!Begin("=== 示例 3: POST 表单请求 ===")) return;
   const TextMap form = {{"title", "Test Post"}, {"body", "This is a test."}, {"userId", "1"}};
-  Proxy::Instance()->Post(Sample::JsonApiUrl("/posts"), form,
-                          [](bool success, Url, int64_t, Text text, Text error) {
-                            if (!success)
-                              return Logger::LogError("❌ 示例 3: POST 请求失败: " + *error);
-                            Logger::Log("✅ 示例 3: POST 请求成功");
-                            Logger::LogDebug("   响应: " + *text);
-                          });
+  const auto tell = [](bool success, Url, int64_t, Text text, Text error) {
+    if (!success) return Logger::LogError("❌ 示例 3: POST 请求失败: " + *error);
+    Logger::Log("✅ 示例 3: POST 请求成功");
+    Logger::LogDebug("   响应: " + *text);
+  };
+  Proxy::Instance()->Post(Sample::JsonApiUrl("/posts"), form, tell);
 }
 
 void KelvoDNSExamplesV2::Example4_DNSDisable() {
   if (!Begin("=== 示例 4: DNSDisable 策略 ===")) return;
   UseStrategy(DNSStrategy::DNSDisable);
-  Proxy::Instance()->Get(Sample::JsonApiUrl("/posts/1"),
-                         [](bool success, Url, int64_t, Text, Text error) {
-                           if (success) {
-                             Log::Info("✅ DNSDisable: 成功（仅使用系统 DNS）");
-                           } else {
-                             Logger::LogError("❌ DNSDisable: 失败 - " + *error);
-                           }
-                           UseStrategy(DNSStrategy::DNSOnFailure);
-                         });
+  Get(Sample::JsonApiUrl("/posts/1"), [](bool success, Url, int64_t, Text, Text error) {
+    if (success) {
+      Log::Info("✅ DNSDisable: 成功（仅使用系统 DNS）");
+    } else {
+      Logger::LogError("❌ DNSDisable: 失败 - " + *error);
+    }
+    UseStrategy(DNSStrategy::DNSOnFailure);
+  });
 }
 
 void KelvoDNSExamplesV2::Example5_DNSFixedInterval() {
   if (!Begin("=== 示例 5: DNSFixedInterval 策略 ===")) return;
   UseStrategy(DNSStrategy::DNSFixedInterval);
-  Proxy::Instance()->Get(Sample::CdnUrl("/test.txt"),
-                         [](bool success, Url, int64_t, Text, Text error) {
-                           if (success) {
-                             Log::Info("✅ DNSFixedInterval: 成功");
-                             Log::Info("   策略流程: 先用 IP → 失败后用域名");
-                           } else {
-                             Log::Error("❌ DNSFixedInterval: 失败 - " + *error);
-                           }
-                           UseStrategy(DNSStrategy::DNSOnFailure);
-                         });
+  Get(Sample::CdnUrl("/test.txt"), [](bool success, Url, int64_t, Text, Text error) {
+    if (success) {
+      Log::Info("✅ DNSFixedInterval: 成功");
+      Log::Info("   策略流程: 先用 IP → 失败后用域名");
+    } else {
+      Log::Error("❌ DNSFixedInterval: 失败 - " + *error);
+    }
+    UseStrategy(DNSStrategy::DNSOnFailure);
+  });
 }
 
 void KelvoDNSExamplesV2::Example6_DNSOnFailure() {
   if (!Begin("=== 示例 6: DNSOnFailure 策略（推荐）===")) return;
   UseStrategy(DNSStrategy::DNSOnFailure);
-  Proxy::Instance()->Get(Sample::BundleUrl(), [](bool success, Url, int64_t, Text, Text error) {
+  Get(Sample::BundleUrl(), [](bool success, Url, int64_t, Text, Text error) {
     if (!success) return Log::Error("❌ DNSOnFailure: 失败 - " + *error);
     Log::Info("✅ DNSOnFailure: 成功");
     Log::Info("   策略流程: 先用域名 → 失败后用 IP + ScenixHostnameVerifier");
@@ -181,7 +178,7 @@ void KelvoDNSExamplesV2::Example9_BatchDownload() {
     Log::Info("=== 批量下载完成 ===");
     batch->LogCounts();
   };
-  for (const char* path : paths) Proxy::Instance()->Get(Sample::JsonApiUrl(path), count);
+  for (const char* path : paths) Get(Sample::JsonApiUrl(path), count);
 }
 
 void KelvoDNSExamplesV2::Example10_ChangeLogLevel() {
