@@ -11,6 +11,7 @@ namespace scenix {
 struct ImmediateStyle {
   int fontSize = 14;
   Color color = {};
+  Color background = {0, 0, 0, 0};
 };
 
 struct ImmediateLabel {

@@ -45,7 +45,7 @@ class UProfileStatsScript : public scenix::Component {
   int m_fpsCount = 0;
   float m_fpsDeltaTime = 0;
   int fps = 0;
-  const scenix::ImmediateStyle m_bgStyle{.fontSize = 30};
+  const scenix::ImmediateStyle m_bgStyle{.fontSize = 30, .background = {0, 0, 0, 0.5f}};
   scenix::ImmediateButton button_;
   bool m_isShow = false;
   scenix::OrderedMap<std::string, ProfValue> profValues;
