@@ -13,6 +13,10 @@ int Screen::GetHeight() noexcept {
   return Device::Profile().screenHeight;
 }
 
+Vector2 Screen::GetSize() noexcept {
+  return {GetWidth(), GetHeight()};
+}
+
 ScreenOrientation Screen::GetOrientation() {
   const Constant* named = ClassOf<ScreenOrientation>().FindConstant(Device::Profile().orientation);
   return named == nullptr ? ScreenOrientation::Portrait
@@ -21,7 +25,7 @@ ScreenOrientation Screen::GetOrientation() {
 
 Rect Screen::GetSafeArea() noexcept {
   const std::vector<float>& area = Device::Profile().safeArea;
-  if (area.size() != 4) return Rect::Between({0, 0}, {GetWidth(), GetHeight()});
+  if (area.size() != 4) return Rect::Between({0, 0}, GetSize());
   return {area[0], area[1], area[2], area[3]};
 }
 

@@ -11,6 +11,7 @@ class Screen {
  public:
   static int GetWidth() noexcept;
   static int GetHeight() noexcept;
+  static Vector2 GetSize() noexcept;
   static ScreenOrientation GetOrientation();  // upright for a name that is none
   static Rect GetSafeArea() noexcept;         // what no notch or rounded corner hides
   static int GetKeyboardHeight() noexcept;

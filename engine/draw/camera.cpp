@@ -4,7 +4,7 @@
 #include <glm/ext/matrix_clip_space.hpp>
 #include <utility>
 
-#include "engine/device/device.h"
+#include "engine/device/screen.h"
 #include "engine/draw/camera_pass.h"
 #include "engine/math/vectors.h"
 #include "engine/object/register.h"
@@ -32,9 +32,8 @@ std::vector<Ref<Camera>> Camera::GetEnabled() {
 }
 
 Rect Camera::GetPixelRect() const noexcept {
-  const DeviceProfile& device = Device::Profile();
-  const Vector2 size = target ? Vector2(target->GetWidth(), target->GetHeight())
-                              : Vector2(device.screenWidth, device.screenHeight);
+  const Vector2 size =
+      target ? Vector2(target->GetWidth(), target->GetHeight()) : Screen::GetSize();
   return Rect::Between(viewport.Min() * size, viewport.Max() * size);
 }
 

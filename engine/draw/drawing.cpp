@@ -6,7 +6,7 @@
 #include <fmt/core.h>
 
 #include "engine/base/guard.h"
-#include "engine/device/device.h"
+#include "engine/device/screen.h"
 #include "engine/draw/camera_pass.h"
 #include "engine/draw/painter.h"
 #include "engine/frame/frame_loop.h"
@@ -49,7 +49,7 @@ void BeginFrame() {
 }
 
 Pass OverlayPass(std::vector<Draw> list) {
-  const Vector2 size(Device::Profile().screenWidth, Device::Profile().screenHeight);
+  const Vector2 size = Screen::GetSize();
   Pass pass;
   pass.worldToClip = glm::ortho(0.0f, size.x, 0.0f, size.y);
   pass.draws = std::exchange(current.overlay, std::move(list));

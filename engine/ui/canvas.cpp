@@ -3,9 +3,9 @@
 #include <algorithm>
 #include <cmath>
 
+#include "engine/device/screen.h"
 #include "engine/draw/camera.h"
 #include "engine/object/register.h"
-#include "engine/ui/screen_size.h"
 
 namespace scenix {
 
@@ -72,7 +72,7 @@ Ref<UICanvas> UICanvas::GetSortingCanvas() const {
 
 void UICanvas::FitToScreen() {
   if (!IsActiveAndEnabled() || mode_ == CanvasMode::World || GetRoot().Get() != this) return;
-  const Vector2 screen = GetScreenSize();
+  const Vector2 screen = Screen::GetSize();
   const auto scaler = GetSceneObject()->GetComponent<UICanvasScaler>();
   scaleFactor_ = scaler && scaler->IsEnabled() ? scaler->GetScaleFor(screen) : 1;
 

@@ -1,10 +1,10 @@
 #include "ui/drag/drag_handles.h"
 
+#include "engine/device/screen.h"
 #include "engine/draw/camera.h"
 #include "engine/math/vectors.h"
 #include "engine/object/given.h"
 #include "engine/object/register.h"
-#include "engine/ui/screen_size.h"
 
 using namespace scenix;
 
@@ -30,7 +30,7 @@ void DragOnScreen::OnBeginDrag(const PointerData& eventData) {
 void DragOnScreen::OnDrag(const PointerData& eventData) {
   const PointerEvent& event = Given(eventData);
   if (!parentToReturnTo || event.pointerId != m_PointerID) return;
-  const float width = GetScreenSize().x;
+  const float width = Screen::GetSize().x;
   GetTransform()->SetLocalPosition({ClampLength(event.position - originalPos, radius * width), 0});
   Raise(m_OnDrag, sensitive * event.delta / width);
 }

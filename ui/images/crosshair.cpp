@@ -1,11 +1,11 @@
 #include "ui/images/crosshair.h"
 
+#include "engine/device/screen.h"
 #include "engine/draw/camera.h"
 #include "engine/frame/time.h"
 #include "engine/math/rotation.h"
 #include "engine/math/scalar.h"
 #include "engine/object/register.h"
-#include "engine/ui/screen_size.h"
 
 namespace Druv::UI {
 
@@ -76,7 +76,7 @@ void Crosshair::SpreadChange(float spread) {
 
 void Crosshair::Update() {
   if (const Ref<Camera> camera = Camera::GetMain()) {
-    immutedSpaceMultiplier = GetScreenSize().y / camera->fieldOfView;
+    immutedSpaceMultiplier = Screen::GetSize().y / camera->fieldOfView;
   }
   if (!m_CrosshairSprite || !m_bEnabled) return SetAlphaColor(0);
   if (m_Alpha < kInvisible && m_AlphaTarget == 0) {

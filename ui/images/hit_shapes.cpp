@@ -1,11 +1,11 @@
 #include "ui/images/hit_shapes.h"
 
+#include "engine/device/screen.h"
 #include "engine/draw/camera.h"
 #include "engine/object/given.h"
 #include "engine/object/register.h"
 #include "engine/physics/colliders.h"
 #include "engine/ui/canvas.h"
-#include "engine/ui/screen_size.h"
 
 using namespace scenix;
 
@@ -15,14 +15,14 @@ void IrregularImage::Start() {
   polygon = GetSceneObject()->GetComponent<PolygonCollider2D>();
   const Ref<SceneObject> canvas = SceneObject::Find("UIRoot/Canvas");
   const auto scaler = canvas ? canvas->GetComponent<UICanvasScaler>() : nullptr;
-  referenceRes = scaler ? scaler->referenceResolution : GetScreenSize();
+  referenceRes = scaler ? scaler->referenceResolution : Screen::GetSize();
   if (scaler) invScale = 1 / scaler->referencePixelsPerUnit;
 }
 
 bool IrregularImage::IsRaycastLocationValid(const Vector2& screenPoint, const Ref<Camera>&) {
   if (!polygon) return false;
   const UIRectangle& rectangle = *GetRectangle();
-  const Vector2 local = referenceRes * screenPoint / GetScreenSize() -
+  const Vector2 local = referenceRes * screenPoint / Screen::GetSize() -
                         referenceRes * rectangle.GetPivot() - rectangle.GetAnchoredPosition();
   return IsPointInPolygon(invScale * local, polygon->points);
 }

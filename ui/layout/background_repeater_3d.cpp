@@ -1,10 +1,10 @@
 #include "ui/layout/background_repeater_3d.h"
 
+#include "engine/device/screen.h"
 #include "engine/draw/camera.h"
 #include "engine/draw/sprite_renderer.h"
 #include "engine/math/scalar.h"
 #include "engine/object/register.h"
-#include "engine/ui/screen_size.h"
 
 namespace global {
 
@@ -47,7 +47,7 @@ void BackgroundRepeater3D::OnDestroy() {
 }
 
 Vector3 BackgroundRepeater3D::GetViewCenter() const {
-  return mainCamera->ScreenToWorld({glm::floor(GetScreenSize() / 2.0f), kViewDepth});
+  return mainCamera->ScreenToWorld({glm::floor(Screen::GetSize() / 2.0f), kViewDepth});
 }
 
 void BackgroundRepeater3D::UpdateBg(Vector3) {

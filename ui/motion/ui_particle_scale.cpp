@@ -2,7 +2,7 @@
 
 #include <algorithm>
 
-#include "engine/device/device.h"
+#include "engine/device/screen.h"
 #include "engine/effects/particle_system.h"
 #include "engine/object/register.h"
 #include "engine/scene/scene_object.h"
@@ -18,9 +18,8 @@ void UIParticleScale::Awake() {
 
 void UIParticleScale::Start() {
   constexpr float kDesignAspect = 9.0f / 16;
-  const scenix::DeviceProfile& device = scenix::Device::Profile();
-  const float aspect =
-      static_cast<float>(device.screenWidth) / static_cast<float>(device.screenHeight);
+  const scenix::Vector2 screen = scenix::Screen::GetSize();
+  const float aspect = screen.x / screen.y;
   for (const ScaleData& data : scaleDatas) {
     if (data.transform)
       data.transform->SetLocalScale(data.beginScale * std::min(aspect / kDesignAspect, 1.0f));

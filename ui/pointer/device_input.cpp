@@ -1,12 +1,12 @@
 #include "ui/pointer/device_input.h"
 
 #include "engine/device/input.h"
+#include "engine/device/screen.h"
 #include "engine/draw/camera.h"
 #include "engine/frame/time.h"
 #include "engine/object/register.h"
 #include "engine/ui/events/event_system.h"
 #include "engine/ui/rectangle.h"
-#include "engine/ui/screen_size.h"
 
 namespace Druv::UI {
 
@@ -39,7 +39,7 @@ void SwipeOnScreen::MobileInput() {
 }
 
 bool SwipeOnScreen::ProcessFingers() {
-  const float width = GetScreenSize().x;
+  const float width = Screen::GetSize().x;
   bool isFollowing = false;
   for (const Touch& touch : Input::GetTouches()) {
     if (touch.phase == TouchPhase::Began) {
@@ -60,7 +60,7 @@ bool SwipeOnScreen::ProcessFingers() {
 }
 
 void SwipeOnScreen::DeskopInput() {
-  const float width = GetScreenSize().x;
+  const float width = Screen::GetSize().x;
   if (Input::WasPointerPressed()) {
     if (UIEventSystem::IsPointerOverUI()) return;
     m_CanMove = Input::GetPointerPosition().x > rangeForbidden * width;

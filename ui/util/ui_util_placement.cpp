@@ -2,13 +2,13 @@
 #include <cmath>
 
 #include "engine/base/log.h"
+#include "engine/device/screen.h"
 #include "engine/draw/camera.h"
 #include "engine/math/rotation.h"
 #include "engine/math/scalar.h"
 #include "engine/object/register.h"
 #include "engine/physics/colliders.h"
 #include "engine/ui/rectangle.h"
-#include "engine/ui/screen_size.h"
 #include "ui/util/mirroring.h"
 #include "ui/util/ui_util.h"
 
@@ -45,7 +45,7 @@ void UIUtil::SetLocalEuler(Element obj, float x, float y, float z, Path path) {
 
 void UIUtil::SetUIScreenPos(Element obj, float x, float y, float z) {
   const Place place = Require(obj, "SetUIScenePos obj null");
-  if (place) place->SetLocalPosition({Vector2(x, y) - glm::floor(GetScreenSize() / 2.0f), z});
+  if (place) place->SetLocalPosition({Vector2(x, y) - glm::floor(Screen::GetSize() / 2.0f), z});
 }
 
 void UIUtil::SetLocalOffsetPos(Element obj, float dx, float dy, float dz, bool toWhole) {

@@ -11,11 +11,11 @@
 #include "battle/presentation/cinematic/outside_skill_manager.h"
 #include "battle/presentation/hud/hud_manager.h"
 #include "battle/presentation/texts/float_text_manager.h"
+#include "engine/device/screen.h"
 #include "engine/draw/camera.h"
 #include "engine/object/register.h"
 #include "engine/ui/canvas.h"
 #include "engine/ui/events/raycaster.h"
-#include "engine/ui/screen_size.h"
 
 namespace Druv::Battle {
 
@@ -28,7 +28,7 @@ constexpr float kLayoutAspect = 0.5625f;
 constexpr float kLayoutCameraSize = 6.4f;
 
 float ScreenAspect() {
-  const Vector2 size = GetScreenSize();
+  const Vector2 size = Screen::GetSize();
   return size.x / size.y;
 }
 

@@ -5,13 +5,13 @@
 #include <tuple>
 
 #include "engine/base/guard.h"
+#include "engine/device/screen.h"
 #include "engine/draw/camera.h"
 #include "engine/draw/sorting.h"
 #include "engine/object/given.h"
 #include "engine/object/register.h"
 #include "engine/ui/canvas.h"
 #include "engine/ui/graphics/graphic.h"
-#include "engine/ui/screen_size.h"
 
 namespace scenix {
 
@@ -29,7 +29,7 @@ auto FrontOf(const RaycastResult& hit) {
 }
 
 bool IsInView(const Vector2& point, const Ref<Camera>& camera) {
-  const Vector2 screen = GetScreenSize();
+  const Vector2 screen = Screen::GetSize();
   const Vector2 part = camera ? Vector2(camera->ScreenToViewport({point, 0})) : point / screen;
   return part.x >= 0 && part.x <= 1 && part.y >= 0 && part.y <= 1;
 }

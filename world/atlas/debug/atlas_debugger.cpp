@@ -50,7 +50,7 @@ bool Begins(const Touch& touch) {
 }
 
 bool IsInCorner(const Vector2& point, float size) {
-  const Vector2 screen(scenix::Screen::GetWidth(), scenix::Screen::GetHeight());
+  const Vector2 screen = scenix::Screen::GetSize();
   const Vector2 fromEdges = glm::min(point, screen - point);
   return fromEdges.x < size && fromEdges.y < size;
 }

@@ -29,10 +29,6 @@ constexpr Vector2 kSmallestNamed{50, 20};  // an entry needs more pixels than th
 constexpr scenix::Color kBackground{0.1f, 0.1f, 0.1f, 1};
 const std::string kSources[] = {"Tex2D", "RT"};
 
-Vector2 ScreenSize() {
-  return {scenix::Screen::GetWidth(), scenix::Screen::GetHeight()};
-}
-
 const char* ModeOf(const PageDebugInfo& page) {
   return page.useBlitMode ? "[Blit]" : "[CopyTex]";
 }
@@ -118,7 +114,7 @@ void Debugger::Draw() {
 
 void Debugger::FitWindows() {
   const Vector2 size =
-      autoFitScreen ? glm::min(windowSize, ScreenSize() * kScreenShare) : windowSize;
+      autoFitScreen ? glm::min(windowSize, scenix::Screen::GetSize() * kScreenShare) : windowSize;
   main_.place = Rect::Between(windowPosition, windowPosition + size);
   preview_.place.width = formats_.state.place.width = size.x;
   preview_.place.height = autoFitScreen ? std::min(size.y, size.x * kTallestPreview) : size.y;
@@ -206,7 +202,7 @@ void Debugger::DrawItemLabels() const {
   constexpr Vector2 kLabelSize{15, 7};  // in sizes of the font
   const auto camera = scenix::Camera::GetMain();
   if (!camera) return;
-  const Rect screen = Rect::Between({0, 0}, ScreenSize());
+  const Rect screen = Rect::Between({0, 0}, scenix::Screen::GetSize());
   for (const auto& item : scenix::SceneObject::FindComponents<DynamicAtlasSpriteItem>()) {
     const scenix::Vector3 point = camera->WorldToScreen(item->GetTransform()->GetPosition());
     if (!item->SpriteRenderer() || point.z <= 0 || !screen.Contains(point)) continue;

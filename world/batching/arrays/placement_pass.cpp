@@ -149,7 +149,7 @@ void PlacementPass::TakeCanvas(Ref<scenix::Camera> hudCamera, Ref<scenix::Compon
 void PlacementPass::FitCanvas(Ref<scenix::Camera> camera) {
   if (!canvas_) return;
   if (canvas_->GetCamera() != camera) canvas_->SetCamera(camera);
-  const Vector2 screen(scenix::Screen::GetWidth(), scenix::Screen::GetHeight());
+  const Vector2 screen = scenix::Screen::GetSize();
   const float scale = std::min(screen.x / referenceResolution.x, screen.y / referenceResolution.y);
   if (scale == screenScale_) return;
   screenScale_ = scale;
