@@ -4,6 +4,7 @@
 #include <cmath>
 #include <cstring>
 
+#include "engine/animation/applied_handler.h"
 #include "engine/base/log.h"
 #include "engine/object/register.h"
 #include "engine/scene/scene_object.h"
@@ -98,11 +99,14 @@ void AnimationClip::Sample(const Ref<SceneObject>& root, float time) const {
     const Ref<Transform> place = root->GetTransform()->Find(channel.path);
     if (!place || channel.curves.empty()) continue;
     const auto [type, field] = targets_[i];
-    if (field != nullptr) {
-      Object* component = channel.component.empty()
-                              ? place.Get()
-                              : place->GetSceneObject()->GetComponent(*type).Get();
-      if (component != nullptr) Move(*field, component, channel.curves, time);
+    if (field != nullptr && channel.component.empty()) {
+      Move(*field, place.Get(), channel.curves, time);
+    } else if (field != nullptr) {
+      const Ref<Component> component = place->GetSceneObject()->GetComponent(*type);
+      if (component) Move(*field, component.Get(), channel.curves, time);
+      if (auto* handler = dynamic_cast<AnimationAppliedHandler*>(component.Get())) {
+        handler->OnDidApplyAnimationProperties();
+      }
     } else if (channel.property == kActive) {
       place->GetSceneObject()->SetActive(channel.curves.front().Evaluate(time) >= kFlagThreshold);
     }

@@ -1,3 +1,4 @@
+#include "engine/animation/animation_clip.h"
 #include "engine/lua/lua_env.h"
 #include "engine/ui/test_screen.h"
 #include "platform/utility/utility.h"
@@ -133,6 +134,14 @@ TEST_F(ButtonsTest, ToggleOnlyAsks) {
   EXPECT_EQ(heard, "on");
   EXPECT_EQ(toggle->graphic->GetTint().a, 1);
   EXPECT_EQ(toggle->switchImage->GetTransform()->GetPosition().x, 37);
+
+  // A clip that writes the value takes the knob and the mark along.
+  toggle->toggleTransition = PreHeatToggle::ToggleTransition::None;
+  const Ref<AnimationClip> clip = Create<AnimationClip>();
+  clip->channels = {{"", "Druv.UI.PreHeatToggle", "m_IsOn", {Curve::Linear(0, 1, 1, 0)}}};
+  for (const float time : {0.0f, 0.9f, 1.0f}) clip->Sample(object, time);
+  EXPECT_EQ(toggle->graphic->GetTint().a, 0);
+  EXPECT_EQ(toggle->switchImage->GetTransform()->GetPosition().x, 0);
 }
 
 }  // namespace

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "engine/animation/applied_handler.h"
 #include "engine/ui/events/ui_event.h"
 #include "engine/ui/widgets/selectable.h"
 
@@ -8,7 +9,8 @@ namespace Druv::UI {
 // A toggle whose click only asks for the other value; the scripts decide, and set it.
 class PreHeatToggle : public scenix::UISelectable,
                       public scenix::ClickHandler,
-                      public scenix::SubmitHandler {
+                      public scenix::SubmitHandler,
+                      public scenix::AnimationAppliedHandler {
  public:
   enum class ToggleTransition { None, Fade };
 
@@ -18,8 +20,8 @@ class PreHeatToggle : public scenix::UISelectable,
   void Set(bool value, bool sendCallback = true);
   void PlayEffect(bool instant);
   void InternalToggle();
-  // For an animation that has changed the mark's alpha: the toggle takes its own value up again.
-  void OnDidApplyAnimationProperties();
+  // A value that a clip has written and the mark doesn't show yet is set properly.
+  void OnDidApplyAnimationProperties() override;
 
   void OnPointerClick(const scenix::PointerData& eventData) override;
   void OnSubmit(const scenix::PointerData& eventData) override;
