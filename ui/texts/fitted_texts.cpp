@@ -34,13 +34,15 @@ void UIFitText::OnPopulateMesh(const SharedMesh& toFill) {
 
 void UIFitText::Generate() {
   TextSettings settings = GetSettings();
-  if (!std::exchange(settings.bestFit, false)) return fitted_->Generate(text_, settings);
-  const auto length = static_cast<int>(Utf16Length(text_));
-  for (int size = GetBestFitMaxSize();; --size) {
-    settings.fontSize = static_cast<float>(size);
-    fitted_->Generate(text_, settings);
-    if (fitted_->GetVisibleCharacterCount() == length || size <= GetBestFitMinSize()) return;
+  if (std::exchange(settings.bestFit, false)) {
+    const auto length = static_cast<int>(Utf16Length(text_));
+    for (int size = GetBestFitMaxSize();; --size) {
+      settings.fontSize = static_cast<float>(size);
+      if (size <= GetBestFitMinSize()) break;
+      if (TextGenerator::CountVisibleCharacters(text_, settings) == length) break;
+    }
   }
+  fitted_->Generate(text_, settings);
 }
 
 // On an overlay canvas that asks for it, glyphs begin at whole pixels.

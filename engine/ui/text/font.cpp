@@ -7,6 +7,7 @@
 #include "engine/asset/bundle_file.h"
 #include "engine/draw/image_file.h"
 #include "engine/draw/texture.h"
+#include "engine/frame/time.h"
 #include "engine/math/scalar.h"
 #include "engine/object/register.h"
 
@@ -18,6 +19,7 @@ constexpr int kFirstAtlasSide = 256;
 constexpr int kLargestAtlasSide = 2048;
 constexpr int kLargestPixelsPerEm = 256;  // larger text is drawn enlarged
 constexpr int kGap = 1;                   // between glyphs, so that none bleeds into the next
+constexpr int kCrowdedFrames = 120;
 constexpr float kBoldWidening = 1.0f / 24;
 
 Ref<Font> defaultFont;
@@ -40,7 +42,8 @@ float Font::GetAdvance(char32_t character, float size, FontStyle style) {
 }
 
 Font::Glyph Font::GetGlyph(char32_t character, float pixelsPerEm, FontStyle style) {
-  const int pixels = Clamp(RoundToInt(pixelsPerEm), 1, kLargestPixelsPerEm);
+  const int pixels =
+      Clamp(RoundToInt(pixelsPerEm), 1, IsCrowded() ? crowdedPixelsPerEm_ : kLargestPixelsPerEm);
   const uint64_t key = uint64_t{character} << 32 | pixels << 2 | (static_cast<int>(style) & 3);
   Texture& atlas = *GetAtlas();
   if (const auto known = glyphs_.find(key); known != glyphs_.end()) return known->second;
@@ -48,9 +51,7 @@ Font::Glyph Font::GetGlyph(char32_t character, float pixelsPerEm, FontStyle styl
   const FontFace::Picture picture = face_->Draw(face_->FindGlyph(character), pixels, style);
   if (std::max(picture.width, picture.height) + 2 * kGap > kLargestAtlasSide) return {};
   glm::ivec2 place;
-  while (!TakeRoom(picture.width, picture.height, place)) {
-    RenewAtlas(std::min(atlas.GetWidth() * 2, kLargestAtlasSide));
-  }
+  while (!TakeRoom(picture.width, picture.height, place)) MakeRoom();
   const int side = atlas.GetWidth();
   const std::span<Pixel> target = atlas.GetPixels();
   for (int y = 0; y < picture.height; ++y) {
@@ -80,6 +81,19 @@ bool Font::TakeRoom(int width, int height, glm::ivec2& place) {
   pen_.x += width + kGap;
   rowHeight_ = std::max(rowHeight_, height);
   return true;
+}
+
+void Font::MakeRoom() {
+  const int side = atlas_->GetWidth();
+  if (side == kLargestAtlasSide) {
+    crowdedPixelsPerEm_ = IsCrowded() ? std::max(crowdedPixelsPerEm_ / 2, 1) : kLargestPixelsPerEm;
+    overflowFrame_ = Time::FrameCount();
+  }
+  RenewAtlas(std::min(side * 2, kLargestAtlasSide));
+}
+
+bool Font::IsCrowded() const noexcept {
+  return overflowFrame_ && std::abs(Time::FrameCount() - *overflowFrame_) < kCrowdedFrames;
 }
 
 void Font::RenewAtlas(int side) {

@@ -1,6 +1,7 @@
 #pragma once
 
 #include <memory>
+#include <optional>
 #include <unordered_map>
 
 #include "engine/asset/asset.h"
@@ -30,7 +31,9 @@ class Font final : public Asset {
   float GetAdvance(char32_t character, float size, FontStyle style = FontStyle::Normal);
 
   // Enters it into the atlas. A full atlas is emptied and, up to a limit, enlarged; its version
-  // rises then, and all earlier glyphs are void.
+  // rises then, and all earlier glyphs are void. While the largest atlas keeps overflowing, the
+  // large glyphs are drawn less and less sharp until all fit: else the texts on the screen would
+  // push each other out in every frame.
   Glyph GetGlyph(char32_t character, float pixelsPerEm, FontStyle style);
   Ref<Texture> GetAtlas();  // white, with the glyphs in alpha; clear at (0, 0)
   int GetAtlasVersion() const noexcept { return atlasVersion_; }
@@ -40,7 +43,9 @@ class Font final : public Asset {
 
  private:
   bool TakeRoom(int width, int height, glm::ivec2& place);
+  void MakeRoom();
   void RenewAtlas(int side);
+  bool IsCrowded() const noexcept;
 
   std::unique_ptr<FontFace> face_;
   std::unordered_map<char32_t, float> advances_;
@@ -49,6 +54,9 @@ class Font final : public Asset {
   int atlasVersion_ = 0;
   glm::ivec2 pen_{0};  // glyphs stand in rows
   int rowHeight_ = 0;
+  // The last time that the largest atlas was full, and the limit that holds for a while after it.
+  std::optional<int> overflowFrame_;
+  int crowdedPixelsPerEm_ = 0;
 };
 
 }  // namespace scenix

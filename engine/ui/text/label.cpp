@@ -9,11 +9,7 @@ namespace scenix {
 std::optional<std::string> UILabel::FindLink(const Vector2& screenPoint,
                                              const Ref<Camera>& camera) const {
   const std::optional<Vector2> point = GetRectangle()->ScreenToLocal(screenPoint, camera);
-  if (!point) return std::nullopt;
-  for (const TextGenerator::Link& link : GetGenerator().GetLinks()) {
-    if (link.box.Contains(*point)) return link.id;
-  }
-  return std::nullopt;
+  return point ? GetGenerator().FindLink(*point) : std::nullopt;
 }
 
 TextSettings UILabel::GetSettings() const {

@@ -13,8 +13,8 @@ namespace {
 // A box of exactly the preferred size holds its text, however the sums were rounded.
 constexpr float kSlack = 0.01f;
 constexpr int kLargestBestFitSize = 500;
-// An atlas that keeps overflowing is too small for the text at any size.
-constexpr int kMostAtlasRenewals = 4;
+// Each one enlarges the atlas or makes the glyphs smaller; after these there is no more of either.
+constexpr int kMostAtlasRenewals = 12;
 
 struct Line {
   size_t begin = 0;  // letters
@@ -67,6 +67,17 @@ struct TextGenerator::Lines {
         high = size - 1;
     }
     return {source, settings, static_cast<float>(low)};
+  }
+
+  // Drops the lines that the box has no room for. Answers the units of the text before them.
+  int Truncate(const TextSettings& settings) {
+    size_t visible = text.length;
+    while (settings.truncate && !lines.empty() && Height() > settings.box.height + kSlack) {
+      const size_t first = lines.back().begin;
+      if (first < text.letters.size()) visible = first == 0 ? 0 : text.letters[first].source;
+      lines.pop_back();
+    }
+    return static_cast<int>(visible);
   }
 
   float Width() const {
@@ -123,15 +134,8 @@ struct TextGenerator::Lines {
 
 void TextGenerator::Generate(std::string_view text, const TextSettings& settings) {
   Lines fitted = Lines::Fitted(text, settings);
-  visibleCharacters_ = static_cast<int>(fitted.text.length);
-  while (settings.truncate && !fitted.lines.empty() &&
-         fitted.Height() > settings.box.height + kSlack) {
-    const size_t first = fitted.lines.back().begin;
-    if (first < fitted.text.letters.size()) {
-      visibleCharacters_ = first == 0 ? 0 : static_cast<int>(fitted.text.letters[first].source);
-    }
-    fitted.lines.pop_back();
-  }
+  visibleCharacters_ = fitted.Truncate(settings);
+  linkIds_ = std::move(fitted.text.links);
   lineCount_ = static_cast<int>(fitted.lines.size());
 
   fitted.font->GetAtlas();
@@ -144,7 +148,7 @@ void TextGenerator::Generate(std::string_view text, const TextSettings& settings
 
 void TextGenerator::Emit(const Lines& lines, const TextSettings& settings) {
   vertices_.clear();
-  links_.clear();
+  linkBoxes_.clear();
   const Rect& box = settings.box;
   const Vector2 share = GetSpareShare(settings.alignment);
   const float top = box.Max().y - (box.height - lines.Height()) * share.y;
@@ -157,7 +161,7 @@ void TextGenerator::Emit(const Lines& lines, const TextSettings& settings) {
     for (size_t i = line.begin; i < line.end; pen.x += lines.advances[i++]) {
       const Letter& letter = lines.text.letters[i];
       if (letter.link >= 0) {
-        AddToLink(lines.text.links[letter.link],
+        AddToLink(letter.link,
                   {pen.x, pen.y - line.descent, lines.advances[i], line.ascent + line.descent},
                   i > line.begin && lines.text.letters[i - 1].link == letter.link);
       }
@@ -182,11 +186,18 @@ void TextGenerator::Emit(const Lines& lines, const TextSettings& settings) {
   }
 }
 
-void TextGenerator::AddToLink(const std::string& id, const Rect& cell, bool continues) {
+void TextGenerator::AddToLink(int link, const Rect& cell, bool continues) {
   if (continues)
-    links_.back().box.width += cell.width;
+    linkBoxes_.back().box.width += cell.width;
   else
-    links_.push_back({id, cell});
+    linkBoxes_.push_back({link, cell});
+}
+
+std::optional<std::string> TextGenerator::FindLink(const Vector2& point) const {
+  for (const auto& [link, box] : linkBoxes_) {
+    if (box.Contains(point)) return linkIds_[link];
+  }
+  return std::nullopt;
 }
 
 void TextGenerator::AppendTo(UIMesh& mesh) const {
@@ -203,6 +214,10 @@ float TextGenerator::GetPreferredWidth(std::string_view text, const TextSettings
 
 float TextGenerator::GetPreferredHeight(std::string_view text, const TextSettings& settings) {
   return Lines(text, settings, settings.fontSize).Height();
+}
+
+int TextGenerator::CountVisibleCharacters(std::string_view text, const TextSettings& settings) {
+  return Lines::Fitted(text, settings).Truncate(settings);
 }
 
 namespace {

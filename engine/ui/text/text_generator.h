@@ -1,5 +1,6 @@
 #pragma once
 
+#include <optional>
 #include <string>
 #include <string_view>
 #include <vector>
@@ -41,17 +42,12 @@ struct TextSettings {
 // this to find the vertices of a part of their text.
 class TextGenerator {
  public:
-  struct Link {
-    std::string id;
-    Rect box;  // a link has one for each of its lines
-  };
-
   void Generate(std::string_view text, const TextSettings& settings);
 
   // Of the last text that was generated:
   const std::vector<UIVertex>& GetVertices() const noexcept { return vertices_; }
   void AppendTo(UIMesh& mesh) const;
-  const std::vector<Link>& GetLinks() const noexcept { return links_; }
+  std::optional<std::string> FindLink(const Vector2& point) const;  // its id
   int GetLineCount() const noexcept { return lineCount_; }
   // The UTF-16 units up to where it was cut off, with blanks and tags.
   int GetVisibleCharacterCount() const noexcept { return visibleCharacters_; }
@@ -61,14 +57,22 @@ class TextGenerator {
   // Its width without wrapping, and its height in the width of the box.
   static float GetPreferredWidth(std::string_view text, const TextSettings& settings);
   static float GetPreferredHeight(std::string_view text, const TextSettings& settings);
+  // What GetVisibleCharacterCount would answer; no glyph is drawn for it.
+  static int CountVisibleCharacters(std::string_view text, const TextSettings& settings);
 
  private:
   struct Lines;
+  struct LinkBox {
+    int link;  // index into the ids
+    Rect box;  // a link has one for each of its lines
+  };
+
   void Emit(const Lines& lines, const TextSettings& settings);
-  void AddToLink(const std::string& id, const Rect& cell, bool continues);
+  void AddToLink(int link, const Rect& cell, bool continues);
 
   std::vector<UIVertex> vertices_;
-  std::vector<Link> links_;
+  std::vector<std::string> linkIds_;
+  std::vector<LinkBox> linkBoxes_;
   int lineCount_ = 0;
   int visibleCharacters_ = 0;
   Rect bounds_;

@@ -1,3 +1,7 @@
+#include "engine/base/text.h"
+
+#include <numeric>
+
 #include "engine/base/file.h"
 #include "engine/draw/render_target.h"
 #include "engine/ui/test_screen.h"
@@ -84,6 +88,23 @@ TEST_F(TextTest, RealGlyphsReachTheScreenAndOutliveAFullAtlas) {
   EXPECT_EQ(RenderTarget::GetScreen().GetPixel(20, 70), text->GetColor());
 
   EXPECT_THROW(FontFace::FromFile(Bytes(100, 7)), Error);
+}
+
+// Either would fill the largest atlas alone.
+TEST_F(TextTest, HugeTextsDoNotPushEachOtherOutOfTheAtlasForEver) {
+  const Ref<Font> font = Create<Font>();
+  for (const char16_t first : {u'\u4E00', u'\u5E00'}) {
+    std::u16string characters(100, 0);
+    std::iota(characters.begin(), characters.end(), first);
+    const auto text = Add("Huge", {400, 0, 100, 40})->AddComponent<UIText>();
+    text->SetFont(font);
+    text->SetTruncate(false);
+    text->SetText("<size=1000>" + FromUtf16(characters));
+  }
+  Step(3);
+  const int version = font->GetAtlasVersion();
+  Step(3);
+  EXPECT_EQ(font->GetAtlasVersion(), version);
 }
 
 TEST_F(TextTest, LabelFindsItsLinks) {

@@ -1,6 +1,8 @@
 // The attributes of font and span elements.
 #include <algorithm>
+#include <ranges>
 #include <utility>
+#include <vector>
 
 #include <fmt/core.h>
 
@@ -24,6 +26,32 @@ constexpr std::pair<std::string_view, int> kNamedSizes[] = {
 std::u16string UnitsFrom(const std::string& text, int pos) {
   const std::u16string units = ToUtf16(text);
   return pos >= 0 && pos < std::ssize(units) ? units.substr(pos) : u"";
+}
+
+struct Declaration {
+  std::string key;  // empty: there are no more
+  std::string value;
+  size_t next = 0;
+};
+
+Declaration ReadDeclaration(std::u16string_view style, size_t pos) {
+  const size_t colon = style.find(':', pos);
+  // A semicolon at the very beginning counts as part of the key.
+  const size_t end = std::min(style.find(';', std::max<size_t>(pos, 1)), style.size());
+  if (colon >= end) return {"", "", style.size()};
+  return {FromUtf16(style.substr(pos, colon - pos)),
+          FromUtf16(style.substr(colon + 1, end - colon - 1)), std::min(end + 1, style.size())};
+}
+
+// Up to the first one without a key.
+std::vector<Declaration> ReadDeclarations(const std::string& style) {
+  const std::u16string units = ToUtf16(style);
+  std::vector<Declaration> all;
+  for (size_t pos = 0;; pos = all.back().next) {
+    Declaration declaration = ReadDeclaration(units, pos);
+    if (declaration.key.empty()) return all;
+    all.push_back(std::move(declaration));
+  }
 }
 
 }  // namespace
@@ -77,9 +105,8 @@ std::string HtmlToRtf::rt_span_close(Tag tag) {
 }
 
 std::string HtmlToRtf::rt_span_style(Text style) {
-  std::string opening, key, value;
-  for (int pos = style_pop(style, 0, key, value); !key.empty();
-       pos = style_pop(style, pos, key, value)) {
+  std::string opening;
+  for (const auto& [key, value, next] : ReadDeclarations(style)) {
     if (key == "font-size")
       opening += "<size=" + font_size(value) + ">";
     else if (key == "color")
@@ -91,26 +118,20 @@ std::string HtmlToRtf::rt_span_style(Text style) {
 }
 
 std::string HtmlToRtf::rt_span_style_close(Text style) {
-  std::string closing, key, value;
-  for (int pos = style_pop(style, 0, key, value); !key.empty();
-       pos = style_pop(style, pos, key, value)) {
-    if (key == "font-size") closing.insert(0, "</size>");
-    if (key == "color") closing.insert(0, "</color>");
+  const std::vector<Declaration> declarations = ReadDeclarations(style);
+  std::string closing;
+  for (const Declaration& declaration : declarations | std::views::reverse) {
+    if (declaration.key == "font-size") closing += "</size>";
+    if (declaration.key == "color") closing += "</color>";
   }
   return closing;
 }
 
 int HtmlToRtf::style_pop(Text style, int pos, std::string& key, std::string& value) {
-  const std::u16string rest = UnitsFrom(style, pos);
-  const size_t colon = rest.find(':');
-  size_t end = rest.find(';');
-  if (pos == 0 && end == 0) end = rest.find(';', 1);  // a leading one counts as part of the key
-  key.clear();
-  value.clear();
-  if (colon == rest.npos || end < colon) return static_cast<int>(Utf16Length(style));
-  key = FromUtf16(rest.substr(0, colon));
-  value = FromUtf16(rest.substr(colon + 1, end - colon - 1));
-  return pos + static_cast<int>(end == rest.npos ? rest.size() : end + 1);
+  Declaration declaration = ReadDeclaration(ToUtf16(style), static_cast<size_t>(pos));
+  key = std::move(declaration.key);
+  value = std::move(declaration.value);
+  return static_cast<int>(declaration.next);
 }
 
 std::string HtmlToRtf::font_size(Text desc) {

@@ -25,8 +25,7 @@ struct HrefInfo {
 
 // A text with sprites and links:
 //
-//   [1&smile]         the sprite "smile" of sheet 1, drawn by the InlineManager above; a sprite
-//   that
+//   [1&smile]         the sprite "smile" of sheet 1, drawn by the InlineManager above; one that
 //                     this doesn't know stays text
 //   [-5&Shop:open]    "[Shop]" in blue and underlined; a click raises (":open", 5)
 //

@@ -18,14 +18,23 @@ std::string LinkImageText::GetLinkColor() const {
 void LinkImageText::UpdateQuadImage() {
   m_OutputText = GetOutputText(text_);
   m_ImagesVertexIndex->clear();
-  for (const Quad& quad : ListQuads()) AddImage(quad.size, quad.lastVertex);
+  ForgetEndedImages();
+  for (const Quad& quad : ListQuads()) ShowImage(quad.size, quad.lastVertex);
   HideImage();
 }
 
 void LinkImageText::AddImage(float size, int index) {
+  ForgetEndedImages();
+  ShowImage(size, index);
+}
+
+void LinkImageText::ForgetEndedImages() {
+  std::erase_if(m_ImagesPool, [](const Ref<UIImage>& image) { return !image; });
+}
+
+void LinkImageText::ShowImage(float size, int index) {
   m_ImagesVertexIndex->push_back(index);
   const size_t count = m_ImagesVertexIndex->size();
-  std::erase_if(m_ImagesPool, [](const Ref<UIImage>& image) { return !image; });
   if (m_ImagesPool.empty()) m_ImagesPool = GetSceneObject()->GetComponentsInChildren<UIImage>();
   while (m_ImagesPool.size() < count) Adopt(*m_ImagesPool.emplace_back(UIImage::CreateDefault()));
   UIImage& image = *m_ImagesPool[count - 1];

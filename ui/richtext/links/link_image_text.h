@@ -22,6 +22,10 @@ class LinkImageText : public LinkedText {
   Hooks GetHooks() const override;
   std::string GetLinkColor() const override;
   void FinishMesh(const scenix::SharedMesh& mesh) override;
+
+ private:
+  void ForgetEndedImages();
+  void ShowImage(float size, int index);
 };
 
 }  // namespace Druv::UI
