@@ -78,6 +78,7 @@ TEST_F(ChatTest, KeyboardIsReportedInCanvasUnitsAlsoAfterARestart) {
   canvas->AddComponent<UICanvasScaler>();  // two units for a pixel
   const auto field = AddImage("Field", {0, 0, 100, 100})->AddComponent<UIInputField>();
   MobileInputMgr::Init();
+  MobileInputMgr::AddOnKeyboardAction([](bool, int) { throw Error("its screen is gone"); });
   DestroyImmediate(MobileInputMgr::ins->GetSceneObject());
   MobileInputMgr::Init();
   std::string heard;

@@ -36,6 +36,7 @@ void MobileInputMgr::OnDestroy() {
   SoftKeyboard::Changed().Remove(
       Bind<&MobileInputMgr::OnKeyboardAction>(Ref<MobileInputMgr>(this)));
   Log::Info("[Keyboard] OnKeyboardAction--");
+  if (ins.Get() == this) funMap.clear();  // their screens end with it
 }
 
 void MobileInputMgr::SetScreenHeightAdaptScale(float scale) {

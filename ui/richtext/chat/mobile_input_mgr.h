@@ -20,7 +20,7 @@ class MobileInputMgr : public scenix::Component {
 
   static void Init();  // makes the instance, when there is none
   static void SetScreenHeightAdaptScale(float scale);
-  // A listener is there once. One that fails ends the round.
+  // A listener is there once, and no longer than the instance. One that fails ends the round.
   static void AddOnKeyboardAction(const Listener& listener);
   static void RemoveOnKeyboardAction(const Listener& listener);
 
