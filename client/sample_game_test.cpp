@@ -1,3 +1,4 @@
+#include <atomic>
 #include <filesystem>
 #include <string>
 #include <vector>
@@ -12,6 +13,7 @@
 #include "engine/frame/time.h"
 #include "engine/scene/scenes.h"
 #include "luahost/test_script_game.h"
+#include "net/test_peer.h"
 
 namespace Druv::Script {
 namespace {
@@ -35,7 +37,25 @@ std::vector<Base::TestGame::File> ReadSources(const fs::path& folder) {
 
 class SampleGame : public ScriptGame {
  protected:
-  SampleGame() : ScriptGame(ReadSources("content"), *scenix::TryReadText("content/pack.json")) {}
+  SampleGame() : ScriptGame(ReadSources("content"), *scenix::TryReadText("content/pack.json")) {
+    game.misbehave = [this](const auto& request) -> std::optional<scenix::TestServer::Answer> {
+      if (request.target != "/game_server") return std::nullopt;
+      isGameServerKnown = true;
+      return {{.body = "127.0.0.1:" + std::to_string(gameServer.GetPort())}};
+    };
+  }
+
+  void AnswerTheGreeting() {
+    ASSERT_TRUE(game.RunUntil([&] { return isGameServerKnown.load(); }));
+    gameServer.Accept();
+    const std::string greeting = Frame(ServerMessage(500, "hail"));
+    EXPECT_EQ(gameServer.Read(greeting.size()), greeting);
+    gameServer.Send(Frame(ServerMessage(500, "well met")));
+    EXPECT_EQ(gameServer.Read(1), "");  // the game hangs up
+  }
+
+  TestPeer gameServer;
+  std::atomic<bool> isGameServerKnown = false;
 };
 
 // What a new member of the team sees first.
@@ -52,6 +72,7 @@ TEST_F(SampleGame, TellsItsStoryWithoutAnError) {
   Base::MessageManager::AddListener("marched", [&] { hasMarched = true; });
   scenix::Time::SetManual(true);
   scenix::Scenes::LoadAsync(0);
+  AnswerTheGreeting();
   EXPECT_TRUE(game.RunUntil([&] { return arrived >= 3 && isResumed && isFought && hasMarched; }));
   EXPECT_TRUE(Base::TestGame::LoadText("art/late/story.txt"));  // the game has it by then
   EXPECT_THAT(testing::internal::GetCapturedStdout(),
@@ -59,6 +80,7 @@ TEST_F(SampleGame, TellsItsStoryWithoutAnError) {
                     HasSubstr("a letter comes: The gates"), HasSubstr("back again"),
                     HasSubstr("guest 10001 logs in"), HasSubstr("the player drags the map to 51"),
                     HasSubstr("the army stands at 500, 520"),
+                    HasSubstr("the game server answers: well met"),
                     HasSubstr("the hero takes 100 health from the guard")));
   // The updater marks its start at the level of errors.
   EXPECT_THAT(log.Take(), Each(AnyOf(Not(AnyOf(StartsWith("Error"), StartsWith("Exception"))),
