@@ -55,6 +55,8 @@ std::vector<const MethodInfo*> MethodsOf(const Class& type, std::string_view nam
   std::vector<const MethodInfo*> methods;
   for (const MethodInfo* method : type.FindMethods(name)) {
     const bool isHidden = std::ranges::any_of(methods, [&](const MethodInfo* other) {
+      // Else a component's own x:Destroy() would be taken for Object.Destroy(x).
+      if (method->isStatic && !other->isStatic) return other->owner != method->owner;
       return other->type == method->type && other->isStatic == method->isStatic;
     });
     if (!isHidden) methods.push_back(method);
