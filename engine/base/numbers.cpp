@@ -29,6 +29,10 @@ std::optional<float> ParseFloat(std::string_view text) noexcept {
   return Parse<float>(text);
 }
 
+std::optional<double> ParseDouble(std::string_view text) noexcept {
+  return Parse<double>(text);
+}
+
 std::optional<bool> ParseBool(std::string_view text) {
   const std::string word = ToLower(Trim(text));
   if (word != "true" && word != "false") return std::nullopt;

@@ -135,6 +135,11 @@ void Camera::Render() {
   rendering_ = false;
 }
 
+Event<Ref<Camera>>& Camera::AfterRender() {
+  static Event<Ref<Camera>> event;
+  return event;
+}
+
 Event<Ref<Camera>>& Camera::BeforeRender() {
   static Event<Ref<Camera>> event;
   return event;

@@ -76,6 +76,7 @@ class Camera final : public Component, public CameraSettings {
   // own: that throws Error.
   void Render();
   static Event<Ref<Camera>>& BeforeRender();
+  static Event<Ref<Camera>>& AfterRender();  // before its last image effects
 
   void OnEnable() override;
   void OnDisable() override;
@@ -106,6 +107,7 @@ class RenderHooks {
 
   // On the object of a renderer.
   virtual void OnWillRenderObject(Ref<Camera>) {}
+  virtual void OnRenderObject(Ref<Camera>) {}  // after the camera has drawn it
   virtual void OnBecameVisible() {}
   virtual void OnBecameInvisible() {}
 

@@ -70,8 +70,12 @@ void CameraPass::Run() noexcept {
         }
         if (!camera_) return;
         Drawing::Record(Collect(seen));
+        for (const Ref<Renderer>& renderer : seen) {
+          CallHooks(renderer, [this](RenderHooks& hooks) { hooks.OnRenderObject(camera_); });
+        }
         RunImageEffects(RenderHooks::ImageStep::AfterOpaque);
         CallHooks(camera_, [](RenderHooks& hooks) { hooks.OnPostRender(); });
+        RaiseGuarded(Camera::AfterRender(), camera_);
         RunImageEffects(RenderHooks::ImageStep::Last);
       },
       camera_.Get());

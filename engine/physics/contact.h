@@ -30,6 +30,8 @@ enum class ContactKind : uint8_t {
   TriggerStay2D,
 };
 
+inline constexpr size_t kContactKinds = static_cast<size_t>(ContactKind::TriggerStay2D) + 1;
+
 // The name of the callback that scripts have for it: "OnTriggerEnter2D".
 std::string_view GetCallbackName(ContactKind kind) noexcept;
 constexpr bool IsTrigger(ContactKind kind) noexcept {

@@ -82,13 +82,19 @@ void BundleDownload::Keep() {
   const auto body = std::exchange(body_, nullptr);
   const auto self = shared_from_this();
   const auto file = std::make_shared<std::optional<std::filesystem::path>>();
+  const auto isRefused = std::make_shared<bool>();
   Background::Run(
-      [self, body, file, inUse = NamesInUse()] {
+      [self, body, file, isRefused, inUse = NamesInUse()] {
+        *isRefused = self->check_ && !self->check_(*body);
         const auto& [web, name, hash, crc] = self->options_;
-        if (!name.empty()) *file = BundleCache::Store(name, hash, *body, inUse);
+        if (!name.empty() && !*isRefused) *file = BundleCache::Store(name, hash, *body, inUse);
       },
-      [self, body, file] {
+      [self, body, file, isRefused] {
         if (self->IsDone()) return;  // by Wait
+        if (*isRefused) {
+          self->result_ = WebResult::DataError;
+          return;
+        }
         self->creation_ =
             *file ? AssetBundle::LoadFromFileAsync((*file)->string(), self->options_.crc)
                   : AssetBundle::LoadFromMemoryAsync(std::move(*body), self->options_.crc);

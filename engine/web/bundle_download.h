@@ -1,5 +1,6 @@
 #pragma once
 
+#include <functional>
 #include <memory>
 #include <optional>
 #include <string>
@@ -26,6 +27,10 @@ class BundleDownload final : public AsyncOperation,
   // Blocks until it is done, passing the cache by. For local files.
   void Wait();
 
+  // What arrives from the network is opened only if `check` likes it; else the result is DataError.
+  // It runs on a worker. To be set in the frame of Send, and not for one that is waited for.
+  void SetCheck(std::function<bool(const Bytes&)> check) { check_ = std::move(check); }
+
   bool IsDone() const override { return result_ != WebResult::Running; }
   // DataError when what arrived is no such bundle.
   WebResult GetResult() const noexcept { return result_; }
@@ -47,6 +52,7 @@ class BundleDownload final : public AsyncOperation,
   void TakeBundle();
 
   const BundleDownloadOptions options_;
+  std::function<bool(const Bytes&)> check_;
   std::shared_ptr<WebRequest> web_;
   std::shared_ptr<Bytes> body_;  // as far as it has come
   std::shared_ptr<BundleCreateRequest> creation_;
