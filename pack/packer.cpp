@@ -13,6 +13,7 @@
 #include "pack/bundles.h"
 #include "pack/dependencies.h"
 #include "pack/launcher.h"
+#include "pack/mini_games.h"
 #include "pack/output.h"
 #include "pack/settings.h"
 #include "pack/shipping.h"
@@ -40,6 +41,7 @@ class Packer {
     WriteResources();
     PackBundles(source_ / "bundles", settings_.platform,
                 std::bind_front(&Packer::WriteBundle, this));
+    WriteMiniGames();
     WriteOutput(shipped_ / "files.txt", ListText(shippedList_));
     WriteOutput(shipped_ / "files2.txt", ListText(list_));
     WriteOutput(resource_ / "files.txt", ListText(list_));
@@ -91,6 +93,16 @@ class Packer {
       shippedList_.Set(file, entry);
       WriteOutput(shipped_ / ShippedName(file, settings_),
                   ShippedForm(std::move(packed.bytes), name, settings_));
+    }
+  }
+
+  void WriteMiniGames() const {
+    if (!fs::is_directory(source_ / "minigames")) return;
+    for (const fs::path& game : fs::directory_iterator(source_ / "minigames")) {
+      PackMiniGame(game, server_ / "minigames", version_);
+      if (Ships("minigames/" + game.filename().string())) {
+        PackMiniGame(game, package_ / "minigames", version_);
+      }
     }
   }
 

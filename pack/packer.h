@@ -10,6 +10,7 @@ namespace scenix::pack {
 //
 //   pack.json      settings (settings.h); may be missing
 //   bundles/       sources of bundles (sources.h)
+//   minigames/     a folder of such sources for each mini-game (mini_games.h)
 //   resources/     what Resources::Load finds
 //   scenes/        the package's scenes: launch.scene.json
 //   launch/        the hot-update code (launcher.h); may be missing
