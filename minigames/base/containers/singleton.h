@@ -1,0 +1,33 @@
+#pragma once
+
+#include <memory>
+
+namespace zerk::MiniGameBase {
+
+// The one plain object of a class, from its first use until Dispose. Main thread.
+template <class T>
+class Singleton {
+ public:
+  virtual ~Singleton() = default;
+
+  static std::shared_ptr<T> Instance() {
+    if (m_instance == nullptr) {
+      m_instance = std::make_shared<T>();
+      m_instance->OnSingletonInit();
+    }
+    return m_instance;
+  }
+  static void Dispose() {
+    if (const std::shared_ptr<T> instance = m_instance) instance->OnDispose();
+    m_instance = nullptr;
+  }
+  void StartUp() {}  // reaching it has made the instance
+
+  virtual void OnSingletonInit() {}
+  virtual void OnDispose() {}
+
+ private:
+  static inline std::shared_ptr<T> m_instance;
+};
+
+}  // namespace zerk::MiniGameBase

@@ -1,0 +1,181 @@
+#include "minigames/base/events/timer.h"
+
+#include <algorithm>
+#include <ctime>
+#include <utility>
+
+#include "engine/base/log.h"
+#include "engine/frame/time.h"
+#include "engine/object/register.h"
+
+namespace zerk::MiniGameBase {
+
+using namespace scenix;
+
+LocalTime LocalTime::Now() {
+  const std::time_t now = Time::UnixSeconds();
+  std::tm local{};
+  localtime_r(&now, &local);
+  return {Time::UtcTicks() + local.tm_gmtoff * kTicksPerSecond};
+}
+
+LocalTime LocalTime::AddSeconds(double seconds) const {
+  return {Ticks + Value(seconds * kTicksPerSecond).ToInt()};
+}
+
+std::shared_ptr<TimeItem> TimeItem::Acquire(Action callback, float delayTime, int32_t repeatCount) {
+  std::shared_ptr<TimeItem> item = ObjectPool::Acquire<TimeItem>();
+  item->Set(std::move(callback), delayTime, repeatCount);
+  return item;
+}
+
+void TimeItem::Set(Action callback, float delayTime, int32_t repeatCount) {
+  mCallbackTick = 0;
+  mCallback = std::move(callback);
+  mDelayTime = delayTime;
+  mRepeatCount = repeatCount;
+}
+
+void TimeItem::Recycle() {
+  if (!IsRecycled) ObjectPool::Release(shared_from_this());
+}
+
+void TimeItem::Cancel() {
+  mIsEnable = false;
+  mCallback = nullptr;
+}
+
+void TimeItem::OnTimeTick() {
+  if (const Action callback = mCallback) {
+    ++mCallbackTick;
+    callback();
+  }
+  if (mRepeatCount > 0) --mRepeatCount;
+}
+
+void TimeItem::Init() {
+  IsRecycled = false;
+  mIsEnable = true;
+  mCallbackTick = 0;
+  mHeapIndex = 0;
+}
+
+void TimeItem::Reset() {
+  IsRecycled = true;
+  mCallback = nullptr;
+}
+
+void Timer::Clock::Post(const Item& item, float delay) {
+  item->SetSortScore(now + delay);
+  heap.Insert(item);
+}
+
+void Timer::Clock::RunDue() {
+  while (const Item item = heap.Top()) {
+    if (item->isEnable() && item->SortScore() >= now) return;
+    heap.Pop();
+    if (item->isEnable()) item->OnTimeTick();
+    // A repeat is for a later update, whatever its delay.
+    if (item->isEnable() && item->NeedRepeat())
+      Post(item, std::max(0.0f, item->DelayTime()));
+    else
+      item->Recycle();
+  }
+}
+
+Timer::Item Timer::Post2Scale(Action callback, float delay, int32_t repeat) {
+  Item item = TimeItem::Acquire(std::move(callback), delay, repeat);
+  Post2Scale(item);
+  return item;
+}
+
+Timer::Item Timer::Post2Really(Action callback, float delay, int32_t repeat) {
+  Item item = TimeItem::Acquire(std::move(callback), delay, repeat);
+  Post2Really(item);
+  return item;
+}
+
+Timer::Item Timer::Post2Really(Action callback, LocalTime toTime) {
+  const int64_t seconds = (toTime.Ticks - LocalTime::Now().Ticks) / LocalTime::kTicksPerSecond;
+  if (seconds < 0) Log::Warning("Timer Set Pass Time...");
+  return Post2Really(std::move(callback), static_cast<float>(std::max<int64_t>(seconds, 0)));
+}
+
+void Timer::Post2Scale(const Item& item) {
+  scaled_.Post(item, Given(item).DelayTime());
+}
+
+void Timer::Post2Really(const Item& item) {
+  real_.Post(item, Given(item).DelayTime());
+}
+
+void Timer::StartMgr() {
+  real_.now = Time::UnscaledNow();
+  scaled_.now = Time::Now();
+}
+
+void Timer::ResetMgr() {
+  real_.heap.Clear();
+  scaled_.heap.Clear();
+}
+
+void Timer::UpdateMgr() {
+  StartMgr();
+  real_.RunDue();
+  scaled_.RunDue();
+}
+
+void Timer::OnSingletonInit() {
+  ResetMgr();
+  StartMgr();
+}
+
+void Timer::Update() {
+  UpdateMgr();
+}
+
+namespace {
+
+const auto kLocalTime = Register<LocalTime>()
+                            .Field<&LocalTime::Ticks>()
+                            .Property<&LocalTime::Now>()
+                            .Method<&LocalTime::AddSeconds>();
+
+const auto kItem = Register<TimeItem>()
+                       .Method<&TimeItem::Acquire>()
+                       .Method<&TimeItem::Set>()
+                       .Method<&TimeItem::Recycle>()
+                       .Method<&TimeItem::Cancel>()
+                       .Method<&TimeItem::OnTimeTick>()
+                       .Method<&TimeItem::DelayTime>()
+                       .Method<&TimeItem::NeedRepeat>()
+                       .Field<&TimeItem::IsRecycled>()
+                       .Property<&TimeItem::callback>()
+                       .Property<&TimeItem::isEnable>()
+                       .Property<&TimeItem::Ticks>()
+                       .Property<&TimeItem::SortScore, &TimeItem::SetSortScore>()
+                       .Property<&TimeItem::HeapIndex, &TimeItem::SetHeapIndex>();
+
+using AfterDelay = Timer::Item(Timer::Action, float, int32_t);
+
+const auto kTimer =
+    Register<Timer, Component>()
+        .Property<&Timer::Instance>()
+        .Property<&Timer::IsApplicationQuit>()
+        .Method<&Timer::Dispose>()
+        .Method<&Timer::StartUp>()
+        .Method<Overload<AfterDelay>(&Timer::Post2Scale)>(1)
+        .Method<Overload<void(const Timer::Item&)>(&Timer::Post2Scale)>()
+        .Method<Overload<AfterDelay>(&Timer::Post2Really)>(1)
+        .Method<Overload<Timer::Item(Timer::Action, LocalTime)>(&Timer::Post2Really)>()
+        .Method<Overload<void(const Timer::Item&)>(&Timer::Post2Really)>()
+        .Property<&Timer::currentScaleTime>()
+        .Property<&Timer::currentUnScaleTime>()
+        .Method<&Timer::StartMgr>()
+        .Method<&Timer::ResetMgr>()
+        .Method<&Timer::UpdateMgr>()
+        .Method<&Timer::Dump>();
+
+}  // namespace
+
+}  // namespace zerk::MiniGameBase
