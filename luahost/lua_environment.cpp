@@ -60,10 +60,15 @@ scenix::LuaEnv* LuaEnvironment::LuaEnv() {
   if (!environment) {
     if (isDestroyed) throw scenix::Error("the script environment has ended");
     scenix::Log::Warning("check dll lua env luau macro false");
-    environment = std::make_unique<scenix::LuaEnv>();
-    AddSources(*environment);
+    environment = Make();
   }
   return environment.get();
+}
+
+std::unique_ptr<scenix::LuaEnv> LuaEnvironment::Make() {
+  auto made = std::make_unique<scenix::LuaEnv>();
+  AddSources(*made);
+  return made;
 }
 
 scenix::LuaEnv* LuaEnvironment::GetIfMade() noexcept {

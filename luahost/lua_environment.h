@@ -1,5 +1,7 @@
 #pragma once
 
+#include <memory>
+
 #include "engine/lua/lua_env.h"
 #include "engine/scene/component.h"
 
@@ -16,6 +18,8 @@ class LuaEnvironment : public scenix::Component {
   static scenix::LuaEnv* LuaEnv();
   // Null before the first use.
   static scenix::LuaEnv* GetIfMade() noexcept;
+  // Another environment, which finds the packed and shipped modules as this one does.
+  static std::unique_ptr<scenix::LuaEnv> Make();
   static scenix::Ref<LuaEnvironment> GetInstance() { return instance; }
   // Ends the environment, for a test or the end of the process.
   static void Reset();

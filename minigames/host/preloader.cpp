@@ -1,0 +1,170 @@
+// The preloader's life and its manifest. The bundles are in preloader_bundles.cpp.
+#include "minigames/host/preloader.h"
+
+#include <exception>
+#include <utility>
+
+#include "assets/bundles/asset_bundle_manager.h"
+#include "engine/asset/asset_bundle.h"
+#include "engine/base/log.h"
+#include "engine/device/device.h"
+#include "engine/object/given.h"
+#include "engine/object/register.h"
+#include "engine/scene/scene_object.h"
+#include "engine/web/web_request.h"
+#include "minigames/host/mini_game_manager.h"
+
+namespace MiniGame::Preload {
+
+using namespace scenix;
+using Druv::Base::AssetBundleManager;
+
+namespace {
+
+constexpr std::string_view kPlatformFolder = "Android";
+
+std::string JoinUrl(const std::string& first, std::string_view second) {
+  return Format(first.ends_with('/') ? "{0}{1}" : "{0}/{1}", first, second);
+}
+
+// Whether nobody on the way can change what comes from there.
+bool IsSafeSource(std::string_view url) {
+  if (url.starts_with("https://") || url.starts_with("file://") || url.starts_with('/'))
+    return true;
+  constexpr std::string_view kLoopback = "http://127.0.0.1";
+  if (!url.starts_with(kLoopback)) return url.starts_with(Device::StreamingAssetsPath() + "/");
+  url.remove_prefix(kLoopback.size());
+  if (url.starts_with(':'))
+    url.remove_prefix(std::min(url.find_first_not_of("0123456789", 1), url.size()));
+  return url.starts_with('/');
+}
+
+}  // namespace
+
+void MiniGameAssetBundleManager::Awake() {
+  AB_CDN_URL = JoinUrl(CDN_URL, "AssetBundles/WebGL");
+  Instance = this;
+  LoadMainfest();
+}
+
+std::string MiniGameAssetBundleManager::GetManifestUrl() const {
+  return JoinUrl(CDN_URL, Format("{0}_minigame_manifest_{1}.json", MiniGameManager::GetEntryName(),
+                                 miniGameVersionHash));
+}
+
+void MiniGameAssetBundleManager::LoadMainfest() {
+  const std::string url = GetManifestUrl();
+  if (CDN_URL.empty()) return FailManifest("CDN_URL is not set", url);
+  if (!IsSafeSource(url)) return FailManifest("CDN_URL is no https address", url);
+  if (assetBundleManifest) assetBundleManifest->dependencies.Clear();
+  LoadWebText(url, Bind<&MiniGameAssetBundleManager::LoadMainfestFinish>(
+                       Ref<MiniGameAssetBundleManager>(this)));
+}
+
+void MiniGameAssetBundleManager::LoadWebText(const std::string& url, TextCallback cb) {
+  StartRoutine(FetchText(url, std::move(cb)));
+}
+
+Routine MiniGameAssetBundleManager::FetchText(std::string url, TextCallback cb) {
+  const auto request = WebRequest::Send({.url = url});
+  // Never inside the call: a host on the same object may not be awake yet.
+  co_await NextFrame();
+  co_await request;
+  if (const auto error = request->GetError())
+    FailManifest(*error, url);
+  else if (cb)
+    cb(request->GetText());
+}
+
+void MiniGameAssetBundleManager::FailManifest(const std::string& error, const std::string& url) {
+  AssetBundleManager::TrackEvent("load_minigame_manifest_error", ValueMap());
+  Log::Error("load minigame_manifest error code:{0} url:{1}", error, url);
+  Destroy(GetSceneObject());
+}
+
+void MiniGameAssetBundleManager::LoadMainfestFinish(const std::string& manifestJson) {
+  if (manifestJson.empty()) {
+    Log::Error("LoadMiniGameMainfest ab NULL error !");
+    return Destroy(GetSceneObject());
+  }
+  try {
+    assetBundleManifest = std::make_shared<MiniGameManifest>(manifestJson);
+  } catch (const Error& error) {
+    return FailManifest(error.what(), GetManifestUrl());
+  }
+  if (loadManifestFinishCb) loadManifestFinishCb();
+}
+
+bool MiniGameAssetBundleManager::IsABExist(const std::string& assetBundleName) const {
+  return assetBundleManifest && assetBundleManifest->dependencies.Contains(assetBundleName);
+}
+
+std::string MiniGameAssetBundleManager::GetABPath(const std::string& assetBundleName) const {
+  return JoinUrl(AB_CDN_URL, Given(assetBundleManifest).GetABNameWitchHash(assetBundleName));
+}
+
+std::string MiniGameAssetBundleManager::GetAssetBundleRootPathExternal() {
+  return Format(AssetBundleRootPathFormatString, Device::PersistentDataPath(), kPlatformFolder);
+}
+
+std::string MiniGameAssetBundleManager::GetAssetBundleRootPathInternal() {
+  return Format(AssetBundleRootPathFormatString, Device::StreamingAssetsPath(), kPlatformFolder);
+}
+
+void MiniGameAssetBundleManager::OnDestroy() {
+  for (Records* records : {&m_readyABList, &m_loadingABList, &m_loadedABList, &m_unloadABList}) {
+    for (const auto& [name, record] : std::exchange(*records, {})) {
+      if (record->ab) HandOver(*record);
+      record->Dispose();
+      record->callFunList.clear();
+    }
+  }
+  if (Instance == Ref<MiniGameAssetBundleManager>(this)) Instance = nullptr;
+}
+
+void MiniGameAssetBundleManager::HandOver(const AssetBundleRecord& record) const {
+  const std::string& name = record.assetBundleName;
+  const std::string* hash = assetBundleManifest->versionhashs.Find(name);
+  AssetBundleManager::AddLoadedAssetBundle(name, hash == nullptr ? "" : *hash, record.ab);
+  // The manager keeps the one that an earlier round gave it. Nobody could ever unload this one.
+  const auto kept = AssetBundleManager::GetLoadState(name);
+  if (kept == nullptr || kept->m_AssetBundle != record.ab) record.ab->Unload(true);
+}
+
+namespace {
+
+using Preloader = MiniGameAssetBundleManager;
+
+const auto kRecord = Register<AssetBundleRecord>()
+                         .Field<&AssetBundleRecord::assetBundleName>()
+                         .Field<&AssetBundleRecord::refCount>()
+                         .Field<&AssetBundleRecord::isWebAsset>()
+                         .Field<&AssetBundleRecord::ab>()
+                         .Field<&AssetBundleRecord::reDownloadCount>()
+                         .Field<&AssetBundleRecord::dependLoadingCount>();
+
+const auto kPreloader = Register<Preloader, Component>()
+                            .Constant<&Preloader::MAX_LOADING_COUNT>()
+                            .Constant<&Preloader::AssetBundleRootPathFormatString>()
+                            .Field<&Preloader::Instance>()
+                            .Field<&Preloader::loadManifestFinishCb>()
+                            .Field<&Preloader::miniGameVersionHash>()
+                            .Field<&Preloader::CDN_URL>()
+                            .Field<&Preloader::AB_CDN_URL>()
+                            .NotStored()
+                            .Field<&Preloader::assetBundleManifest>()
+                            .Method<&Preloader::LoadAsync>()
+                            .Method<&Preloader::LoadAssetBundleAsync>()
+                            .Method<&Preloader::Unload>()
+                            .Method<&Preloader::UnloadAssetBundleAsync>()
+                            .Method<&Preloader::IsABExist>()
+                            .Method<&Preloader::GetABPath>()
+                            .Method<&Preloader::GetAssetBundleRootPathExternal>()
+                            .Method<&Preloader::GetAssetBundleRootPathInternal>()
+                            .Method<&Preloader::LoadWebText>()
+                            .Method<&Preloader::LoadMainfest>()
+                            .Method<&Preloader::LoadMainfestFinish>();
+
+}  // namespace
+
+}  // namespace MiniGame::Preload

@@ -1,0 +1,233 @@
+// The preloader's bundles: loading with dependencies, new tries, references and unloading.
+#include <algorithm>
+#include <utility>
+
+#include "assets/bundles/asset_bundle_manager.h"
+#include "core/crypto/algorithm_utils.h"
+#include "engine/base/guard.h"
+#include "engine/base/text.h"
+#include "engine/scene/scene_object.h"
+#include "engine/web/bundle_download.h"
+#include "minigames/host/preloader.h"
+
+namespace MiniGame::Preload {
+
+using namespace scenix;
+using Druv::Base::AssetBundleManager;
+using Record = MiniGameAssetBundleManager::Record;
+
+namespace {
+
+constexpr int32_t kMostRetries = 3;
+constexpr size_t kDigestLength = 32;
+
+// All of it is there, or never will be.
+bool IsSettled(const AssetBundleRecord& record) {
+  return record.dependLoadingCount == 0 && record.request && record.request->IsDone();
+}
+
+}  // namespace
+
+void AssetBundleRecord::Dispose() {
+  request = nullptr;
+}
+
+void MiniGameAssetBundleManager::LoadAsync(const std::string& assetBundleName,
+                                           AssetBundleLoadCallBack callFun) {
+  LoadAssetBundleAsync(assetBundleName, std::move(callFun));
+}
+
+Record MiniGameAssetBundleManager::LoadAssetBundleAsync(const std::string& assetBundleName,
+                                                        AssetBundleLoadCallBack callFun) {
+  const Record record = Find(assetBundleName);
+  if (record == nullptr) return Begin(assetBundleName, std::move(callFun));
+  DoDependsRef(*record);
+  if (!m_loadedABList.Contains(assetBundleName))
+    record->callFunList.push_back(std::move(callFun));
+  else if (callFun)
+    callFun(record->ab);
+  return record;
+}
+
+Record MiniGameAssetBundleManager::Find(const std::string& name) const {
+  for (const Records* records : {&m_loadedABList, &m_loadingABList, &m_readyABList}) {
+    if (const Record* record = records->Find(name)) return *record;
+  }
+  return nullptr;
+}
+
+Record MiniGameAssetBundleManager::Begin(const std::string& name, AssetBundleLoadCallBack callFun) {
+  if (!assetBundleManifest || !assetBundleManifest->versionhashs.Contains(name)) {
+    Log::Error("the mini-game's manifest has no bundle {0}", name);
+    if (callFun) callFun(nullptr);
+    return nullptr;
+  }
+  const auto record = std::make_shared<AssetBundleRecord>();
+  record->assetBundleName = name;
+  record->callFunList.push_back(std::move(callFun));
+
+  if (const auto* needed = assetBundleManifest->dependencies.Find(name)) {
+    record->dependLoadingCount = static_cast<int32_t>(needed->size());
+    const AssetBundleLoadCallBack arrived = [self = Ref<MiniGameAssetBundleManager>(this),
+                                             weak = std::weak_ptr(record)](Ref<AssetBundle>) {
+      if (const Record dependant = weak.lock(); dependant && self) {
+        self->OnDependencyArrived(dependant);
+      }
+    };
+    for (const std::string& other : *needed) {
+      if (Record held = LoadAssetBundleAsync(other, arrived)) record->depends.push_back(held);
+    }
+  }
+
+  if (HasFreeSlot())
+    DoLoad(record);
+  else
+    m_readyABList.Set(name, record);
+  return record;
+}
+
+// One that only waits for its dependencies takes no slot: they may need it for a new try.
+bool MiniGameAssetBundleManager::HasFreeSlot() const {
+  return std::ranges::count_if(m_loadingABList, [](const auto& entry) {
+           return !entry.second->request->IsDone();
+         }) < MAX_LOADING_COUNT;
+}
+
+void MiniGameAssetBundleManager::DoLoad(const Record& record) {
+  const std::string& name = record->assetBundleName;
+  bool isWXAssetBundle = false;
+  record->request = AssetBundleManager::GetAssetBundleRequest(GetABPath(name), isWXAssetBundle, 0);
+  const std::string hash = ToLower(*assetBundleManifest->versionhashs.Find(name));
+  if (hash.size() == kDigestLength) {
+    record->request->SetCheck(
+        [hash](const Bytes& file) { return Druv::Common::AlgorithmUtils::HashMD5(file) == hash; });
+  }
+  m_loadingABList.Set(name, record);
+}
+
+void MiniGameAssetBundleManager::OnDependencyArrived(const Record& record) {
+  if (record->dependLoadingCount < 1) {
+    return Log::Error("LoadAssetbundle depend error ! assetBundleName:{0}",
+                      record->assetBundleName);
+  }
+  --record->dependLoadingCount;
+  if (!IsSettled(*record)) return;
+  if (record->request->GetResult() != WebResult::ConnectionError) return Settle(record);
+  if (std::exchange(record->isWebAsset, true)) return;
+  Log::Info("Not Exist Local Asset:" + record->assetBundleName);
+  DoLoad(record);
+}
+
+void MiniGameAssetBundleManager::Settle(const Record& record) {
+  const WebResult result = record->request->GetResult();
+  if (result == WebResult::Success || result == WebResult::DataError)
+    return DoLoadedCallFun(record);
+  Log::Error("Download AssetBundle Error Code:{0} url:{1}",
+             record->request->GetError().value_or(""), record->request->GetUrl());
+  ReDoLoad(record);
+}
+
+void MiniGameAssetBundleManager::DoLoadedCallFun(const Record& record) {
+  record->ab = AssetBundleManager::GetAssetBundle(record->request);
+  record->Dispose();
+  m_loadingABList.Erase(record->assetBundleName);
+  if (record->ab)
+    m_loadedABList.Set(record->assetBundleName, record);
+  else
+    Drop(record);
+  for (const AssetBundleLoadCallBack& callFun : std::exchange(record->callFunList, {})) {
+    if (callFun) Guard([&] { callFun(record->ab); }, this);
+  }
+}
+
+// Gives back what the users of a bundle that failed held of its dependencies.
+void MiniGameAssetBundleManager::Drop(const Record& record) {
+  while (record->refCount > 0) Release(record);
+  record->depends.clear();
+  m_unloadABList.Erase(record->assetBundleName);
+}
+
+void MiniGameAssetBundleManager::ReDoLoad(const Record& record) {
+  if (!record->request) return Log::Error("request is null !!! Not ReLoad !!!");
+  if (record->reDownloadCount++ >= kMostRetries) {
+    Log::Error("Preload MiniGame Error !!! load ab fail assetName:{0} url:{1}",
+               record->assetBundleName, record->request->GetUrl());
+    Destroy(GetSceneObject());
+  }
+  record->Dispose();
+  m_loadingABList.Erase(record->assetBundleName);
+  m_readyABList.Set(record->assetBundleName, record);
+}
+
+void MiniGameAssetBundleManager::DoDependsRef(AssetBundleRecord& record) {
+  ++record.refCount;
+  for (const Record& dependency : record.depends) DoDependsRef(*dependency);
+}
+
+void MiniGameAssetBundleManager::Unload(const std::string& assetBundleName) {
+  UnloadAssetBundleAsync(assetBundleName);
+}
+
+void MiniGameAssetBundleManager::UnloadAssetBundleAsync(const std::string& assetBundleName) {
+  if (const Record record = Find(assetBundleName))
+    Release(record);
+  else
+    Log::Error("UnLoadAssetbundle error ! assetBundleName:{0}", assetBundleName);
+}
+
+void MiniGameAssetBundleManager::Release(const Record& record) {
+  if (record->refCount == 0) {
+    return Log::Error("UnLoadAssetbundle refCount error ! assetBundleName:{0}",
+                      record->assetBundleName);
+  }
+  --record->refCount;
+  for (const Record& dependency : record->depends) {
+    if (Find(dependency->assetBundleName) == dependency) Release(dependency);  // unless it failed
+  }
+  if (record->refCount == 0) m_unloadABList.Set(record->assetBundleName, record);
+}
+
+void MiniGameAssetBundleManager::DoUnload(const Record& record) {
+  m_loadedABList.Erase(record->assetBundleName);
+  if (const Ref<AssetBundle> bundle = std::exchange(record->ab, nullptr)) bundle->Unload(true);
+}
+
+void MiniGameAssetBundleManager::Update() {
+  UpdateLoad();
+  UpdateReady();
+  UpdateUnLoad();
+}
+
+void MiniGameAssetBundleManager::UpdateLoad() {
+  for (const auto& [name, record] : m_loadingABList) {
+    if (IsSettled(*record)) m_tempLoadeds.push_back(record);
+  }
+  for (const Record& record : m_tempLoadeds) {
+    if (IsSettled(*record)) Settle(record);  // unless a callback has ended the preloader
+  }
+  m_tempLoadeds.clear();
+}
+
+void MiniGameAssetBundleManager::UpdateReady() {
+  for (auto ready = m_readyABList.begin(); ready != m_readyABList.end() && HasFreeSlot();) {
+    // After the last try the preloader is about to end.
+    if (ready->second->reDownloadCount > kMostRetries) return;
+    DoLoad(ready->second);
+    ready = m_readyABList.Erase(ready);
+  }
+}
+
+void MiniGameAssetBundleManager::UpdateUnLoad() {
+  for (auto queued = m_unloadABList.begin(); queued != m_unloadABList.end();) {
+    const Record record = queued->second;
+    const bool isOnItsWay = !m_loadedABList.Contains(record->assetBundleName);
+    if (record->refCount == 0 && isOnItsWay) {
+      ++queued;
+      continue;
+    }
+    queued = m_unloadABList.Erase(queued);
+    if (record->refCount == 0) DoUnload(record);
+  }
+}
+
+}  // namespace MiniGame::Preload

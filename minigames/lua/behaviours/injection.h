@@ -1,0 +1,39 @@
+#pragma once
+
+#include <memory>
+#include <string>
+#include <vector>
+
+#include "engine/base/ordered_map.h"
+#include "engine/object/register.h"
+
+namespace global {
+
+// A value that a scene or template gives a name for scripts.
+template <class T>
+struct InjectionSlot {
+  std::string name;
+  T value{};
+};
+
+template <class Slot>
+bool RegisterSlot(std::string_view className) {
+  scenix::Register<Slot>(className)
+      .template Field<&Slot::name>("name")
+      .template Field<&Slot::value>("value");
+  return true;
+}
+
+template <class T>
+using ByName = std::shared_ptr<scenix::OrderedMap<std::string, T>>;
+
+// Adds what `take` makes of each slot. Throws Error at the first name that is there already.
+template <class T, class Slot, class Take>
+void AddByName(const ByName<T>& map, const std::vector<Slot>& slots, const Take& take) {
+  for (const Slot& slot : slots) {
+    if (map->Contains(slot.name)) throw scenix::Error("two values are named " + slot.name);
+    map->Set(slot.name, take(slot));
+  }
+}
+
+}  // namespace global

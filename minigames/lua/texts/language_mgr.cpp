@@ -1,0 +1,113 @@
+#include "minigames/lua/texts/language_mgr.h"
+
+#include <algorithm>
+#include <utility>
+
+#include "engine/base/log.h"
+#include "engine/base/text.h"
+#include "engine/object/register.h"
+#include "minigames/lua/texts/text_widget.h"
+
+namespace zerk::Lang {
+
+using namespace scenix;
+
+namespace {
+
+constexpr std::string_view kLanguages[] = {"English",    "Portuguese", "Japanese", "Russian",
+                                           "Finnish",    "German",     "French",   "Thai",
+                                           "Indonesian", "Spanish",    "Korean"};
+constexpr std::string_view kLineEnd = "\r\n";
+
+std::vector<std::string_view> LinesOf(std::string_view text) {
+  std::vector<std::string_view> lines;
+  for (size_t begin = 0; begin < text.size();) {
+    const size_t end = std::min(text.find(kLineEnd, begin), text.size());
+    if (end > begin) lines.push_back(text.substr(begin, end - begin));
+    begin = end + kLineEnd.size();
+  }
+  return lines;
+}
+
+}  // namespace
+
+bool LangText::IsValid() const {
+  return static_cast<bool>(TextWidgetBeside(*this));
+}
+
+void LangText::Awake() {
+  if (!IsValid())
+    Log::WriteLine(LogLevel::Error, "a LangText needs a text on its object", {}, this);
+  else if (regist_action)
+    regist_action(this);
+}
+
+LanguageMgr::LanguageMgr() {
+  for (const std::string_view language : kLanguages) languages_.Set(language, {});
+}
+
+void LanguageMgr::Parsing(const std::string& s, const std::string& t) {
+  currentArea = t;
+  const std::vector<std::string_view> lines = LinesOf(s);
+  const std::vector<std::string> header = Split(lines.empty() ? "" : lines.front(), ',');
+  for (size_t line = 1; line + 1 < lines.size(); ++line) {
+    const std::vector<std::string> cells = Split(lines[line], ',');
+    for (size_t column = 1; column + 1 < cells.size() && column < header.size(); ++column) {
+      auto* texts = languages_.Find(header[column]);
+      if (texts != nullptr && !texts->Contains(cells[0])) texts->Set(cells[0], cells[column]);
+    }
+  }
+  IsDone = true;
+  std::erase_if(cbList, [](const Waiting& waiting) {
+    return waiting.label.GetInstanceId() != 0 && !waiting.label;
+  });
+  for (const Waiting& waiting : std::vector(cbList)) waiting.call();
+}
+
+std::string LanguageMgr::Lang(const std::string& key) const {
+  const auto* texts = languages_.Find(currentArea);
+  const std::string* text = texts == nullptr ? nullptr : texts->Find(key);
+  return text == nullptr ? "" : *text;
+}
+
+void LanguageMgr::RegisterCB(Delegate<void()> cb) {
+  if (cb) Wait({std::move(cb)});
+}
+
+void LanguageMgr::Wait(Waiting waiting) {
+  if (IsDone)
+    waiting.call();
+  else
+    cbList.push_back(std::move(waiting));
+}
+
+void LanguageMgr::Init() {
+  LangText::regist_action = [](Ref<LangText> label) {
+    Instance()->Wait({[label] { Instance()->SetText(label); }, label});
+  };
+}
+
+void LanguageMgr::SetText(Ref<LangText> lt) {
+  TextWidgetBeside(*lt)->SetText(Instance()->Lang(lt->key));
+}
+
+namespace {
+
+const auto kText = Register<LangText, Component>()
+                       .Field<&LangText::regist_action>()
+                       .Field<&LangText::key>()
+                       .Method<&LangText::IsValid>();
+
+const auto kMgr = Register<LanguageMgr>()
+                      .Property<&LanguageMgr::Instance>()
+                      .Field<&LanguageMgr::currentArea>()
+                      .Field<&LanguageMgr::IsDone>()
+                      .Method<&LanguageMgr::Parsing>()
+                      .Method<&LanguageMgr::Lang>()
+                      .Method<&LanguageMgr::RegisterCB>()
+                      .Method<&LanguageMgr::Init>()
+                      .Method<&LanguageMgr::SetText>();
+
+}  // namespace
+
+}  // namespace zerk::Lang

@@ -1,0 +1,53 @@
+#pragma once
+
+#include <string>
+#include <string_view>
+#include <vector>
+
+#include "core/runtime/singleton.h"
+#include "engine/base/delegate.h"
+#include "engine/base/ordered_map.h"
+#include "engine/scene/component.h"
+
+namespace zerk::Lang {
+
+// Shows the text of its key on its object, once LanguageMgr has it.
+class LangText : public scenix::Component {
+ public:
+  static inline scenix::Delegate<void(scenix::Ref<LangText>)> regist_action;
+  std::string key;
+
+  bool IsValid() const;  // its object has something to show a text on
+  void Awake() override;
+};
+
+// The texts of a mini-game in eleven languages. Its table has lines that end in CR LF and cells
+// between commas: a line of language names, then one for each key. The last line and the last cell
+// of each line carry nothing.
+class LanguageMgr : public Druv::Base::Singleton<LanguageMgr> {
+ public:
+  LanguageMgr();
+
+  std::string currentArea;  // "English"
+  bool IsDone = false;      // a table has been read
+
+  // Adds the keys that are new, takes `t` as the language, and calls all that waited for a table.
+  void Parsing(const std::string& s, const std::string& t);
+  std::string Lang(const std::string& key) const;  // empty when there is none
+  void RegisterCB(scenix::Delegate<void()> cb);    // called at once when a table has been read
+
+  void Init();  // from now on each LangText that wakes is served
+  void SetText(scenix::Ref<LangText> lt);
+
+ private:
+  struct Waiting {
+    scenix::Delegate<void()> call;
+    scenix::Ref<LangText> label = {};  // the call ends with it
+  };
+  void Wait(Waiting waiting);
+
+  scenix::OrderedMap<std::string, scenix::OrderedMap<std::string, std::string>> languages_;
+  std::vector<Waiting> cbList;
+};
+
+}  // namespace zerk::Lang
