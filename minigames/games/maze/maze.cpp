@@ -1,0 +1,204 @@
+#include "minigames/games/maze/maze.h"
+
+#include <algorithm>
+#include <cstdlib>
+#include <functional>
+#include <queue>
+#include <utility>
+
+#include "engine/object/given.h"
+#include "engine/object/register.h"
+
+namespace Druv::Game {
+
+using namespace scenix;
+
+namespace {
+
+constexpr int64_t kMostCells = 1 << 24;
+constexpr std::pair<int32_t, int32_t> kSteps[] = {{-1, 0}, {0, -1}, {0, 1}, {1, 0}};
+
+int64_t StepsBetween(const Point& point, int32_t x, int32_t y) {
+  return std::abs(int64_t{point.X} - x) + std::abs(int64_t{point.Y} - y);
+}
+
+PointRef FindAt(const Points& points, int32_t x, int32_t y) {
+  const auto found = std::ranges::find_if(
+      points, [&](const PointRef& point) { return StepsBetween(Given(point), x, y) == 0; });
+  return found == points.end() ? nullptr : *found;
+}
+
+}  // namespace
+
+MazeCells::MazeCells(int32_t width, int32_t height) : width_(width), height_(height) {
+  if (width < 0 || height < 0 || int64_t{width} * height > kMostCells) {
+    throw Error(Format("there is no maze of {0} by {1} cells", width, height));
+  }
+  cells_.resize(static_cast<size_t>(width * height));
+}
+
+size_t MazeCells::IndexOf(int32_t x, int32_t y) const {
+  if (!Has(x, y)) throw Error(Format("the maze has no cell {0}_{1}", x, y));
+  return static_cast<size_t>(x * height_ + y);
+}
+
+// One by one: a long way would take more stack than there is.
+Point::~Point() {
+  while (ParentPoint.use_count() == 1) ParentPoint = PointRef(std::move(ParentPoint->ParentPoint));
+}
+
+bool ListHelper::Exists(const Points& points, const PointRef& point) {
+  return Get(points, point) != nullptr;
+}
+
+bool ListHelper::Exists(const Points& points, int32_t x, int32_t y) {
+  return FindAt(points, x, y) != nullptr;
+}
+
+PointRef ListHelper::Get(const Points& points, const PointRef& point) {
+  return FindAt(points, Given(point).X, Given(point).Y);
+}
+
+void ListHelper::Add(const std::shared_ptr<Points>& points, int32_t x, int32_t y) {
+  Given(points).push_back(std::make_shared<Point>(x, y));
+}
+
+PointRef ListHelper::MinPoint(const Points& points) {
+  const auto least =
+      std::ranges::min_element(points, {}, [](const PointRef& point) { return Given(point).F; });
+  return least == points.end() ? nullptr : *least;
+}
+
+Maze::Maze(std::shared_ptr<MazeCells> maze)
+    : MazeArray(std::move(maze)),
+      visits_(static_cast<size_t>(Given(MazeArray).GetWidth() * MazeArray->GetHeight())) {}
+
+Maze::Visit& Maze::VisitOf(const Point& point) {
+  return visits_[MazeArray->IndexOf(point.X, point.Y)];
+}
+
+bool Maze::IsOpen(const Point& point) const {
+  if (!MazeArray->Has(point.X, point.Y)) return false;
+  const Visit& visit = visits_[MazeArray->IndexOf(point.X, point.Y)];
+  return visit.listed >= 0 && !visit.isClosed;
+}
+
+PointRef Maze::FindPath(const PointRef& start, const PointRef& end, bool IsIgnoreCorner) {
+  const Point& goal = Given(end);
+  // By F, then by the order of listing. A point that gets a better F is entered once more.
+  using Turn = std::pair<int32_t, int32_t>;
+  std::priority_queue<Turn, std::vector<Turn>, std::greater<>> open;
+  const auto list = [&](const PointRef& point) {
+    VisitOf(*point) = {static_cast<int32_t>(listed_.size()), false};
+    open.emplace(point->F, VisitOf(*point).listed);
+    listed_.push_back(point);
+  };
+
+  Given(start);
+  list(start);
+  while (!open.empty()) {
+    const PointRef current = listed_[static_cast<size_t>(open.top().second)];
+    open.pop();
+    if (std::exchange(VisitOf(*current).isClosed, true)) continue;
+    CloseList.push_back(current);
+
+    for (const PointRef& fresh : SurrroundPoints(current, IsIgnoreCorner)) {
+      const int32_t place = VisitOf(*fresh).listed;
+      Point& next = place < 0 ? *fresh : *listed_[static_cast<size_t>(place)];
+      if (place >= 0 && current->G + STEP >= next.G) continue;
+      next.ParentPoint = current;
+      next.G = current->G + STEP;
+      next.H =
+          static_cast<int32_t>(STEP * std::min(StepsBetween(next, goal.X, goal.Y), kMostCells));
+      next.CalcF();
+      if (place < 0)
+        list(fresh);
+      else
+        open.emplace(next.F, place);
+    }
+    if (IsOpen(goal)) return listed_[static_cast<size_t>(VisitOf(goal).listed)];
+  }
+  return nullptr;
+}
+
+Points Maze::SurrroundPoints(const PointRef& point, bool IsIgnoreCorner) const {
+  Points neighbours;
+  neighbours.reserve(std::size(kSteps));
+  MazeArray->IndexOf(Given(point).X, Given(point).Y);  // refuses one outside
+  for (const auto& [right, up] : kSteps) {
+    const int32_t x = point->X + right, y = point->Y + up;
+    if (CanReach(point, x, y, IsIgnoreCorner)) neighbours.push_back(std::make_shared<Point>(x, y));
+  }
+  return neighbours;
+}
+
+bool Maze::CanReach(const PointRef& start, int32_t x, int32_t y, bool) const {
+  return CanReach(x, y) && !visits_[MazeArray->IndexOf(x, y)].isClosed &&
+         StepsBetween(Given(start), x, y) == 1;
+}
+
+bool Maze::CanReach(int32_t x, int32_t y) const {
+  return MazeArray->Has(x, y) && MazeArray->Get(x, y) == 0;
+}
+
+Points Maze::GetOpenList() const {
+  Points open = listed_;
+  std::erase_if(open, [this](const PointRef& point) { return !IsOpen(*point); });
+  return open;
+}
+
+namespace {
+
+const auto kCells = Register<MazeCells>()
+                        .Constructor<int32_t, int32_t>()
+                        .Property<&MazeCells::GetWidth>("width")
+                        .Property<&MazeCells::GetHeight>("height")
+                        .Method<&MazeCells::Get>()
+                        .Method<&MazeCells::Set>();
+
+const auto kPoint = Register<Point>()
+                        .Constructor<int32_t, int32_t>()
+                        .Field<&Point::X>()
+                        .Field<&Point::Y>()
+                        .Field<&Point::G>()
+                        .Field<&Point::H>()
+                        .Field<&Point::F>()
+                        .Field<&Point::ParentPoint>()
+                        .Method<&Point::CalcF>();
+
+// A list that Add can be given.
+std::shared_ptr<Points> NewList() {
+  return std::make_shared<Points>();
+}
+
+const auto kHelper =
+    Register<ListHelper>()
+        .Method<Overload<bool(const Points&, const PointRef&)>(&ListHelper::Exists)>()
+        .Method<Overload<bool(const Points&, int32_t, int32_t)>(&ListHelper::Exists)>()
+        .Method<&ListHelper::Get>()
+        .Method<&ListHelper::Add>()
+        .Method<&ListHelper::MinPoint>()
+        .Method<&NewList>();
+
+const auto kMaze =
+    Register<Maze>()
+        .Constructor<std::shared_ptr<MazeCells>>()
+        .Constant<&Maze::STEP>()
+        .Constant<&Maze::OBLIQUE>()
+        .Property<&Maze::GetMazeArray>("MazeArray")
+        .Property<&Maze::GetOpenList>("OpenList")
+        .Property<&Maze::GetCloseList>("CloseList")
+        .Method<&Maze::FindPath>()
+        .Method<&Maze::SurrroundPoints>()
+        .Method<Overload<bool(const PointRef&, int32_t, int32_t, bool) const>(&Maze::CanReach)>()
+        .Method<Overload<bool(int32_t, int32_t) const>(&Maze::CanReach)>();
+
+const auto kNode = Register<MyPathNode>()
+                       .Field<&MyPathNode::X>()
+                       .Field<&MyPathNode::Y>()
+                       .Field<&MyPathNode::IsWall>()
+                       .Method<&MyPathNode::IsWalkable>();
+
+}  // namespace
+
+}  // namespace Druv::Game
