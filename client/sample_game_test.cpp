@@ -11,6 +11,7 @@
 #include "engine/base/file.h"
 #include "engine/base/log_recorder.h"
 #include "engine/frame/time.h"
+#include "engine/scene/scene_object.h"
 #include "engine/scene/scenes.h"
 #include "luahost/test_script_game.h"
 #include "net/test_peer.h"
@@ -74,6 +75,7 @@ TEST_F(SampleGame, TellsItsStoryWithoutAnError) {
   scenix::Scenes::LoadAsync(0);
   AnswerTheGreeting();
   EXPECT_TRUE(game.RunUntil([&] { return arrived >= 3 && isResumed && isFought && hasMarched; }));
+  EXPECT_TRUE(game.RunUntil([] { return !scenix::SceneObject::Find("MiniGame"); }));
   EXPECT_TRUE(Base::TestGame::LoadText("art/late/story.txt"));  // the game has it by then
   EXPECT_THAT(testing::internal::GetCapturedStdout(),
               AllOf(HasSubstr("season 7 has its bundles in 'se/s7/'"), HasSubstr("Ada arrives"),
@@ -81,6 +83,7 @@ TEST_F(SampleGame, TellsItsStoryWithoutAnError) {
                     HasSubstr("guest 10001 logs in"), HasSubstr("the player drags the map to 51"),
                     HasSubstr("the army stands at 500, 520"),
                     HasSubstr("the game server answers: well met"),
+                    HasSubstr("Apple falls into the basket: 7 points"),
                     HasSubstr("the hero takes 100 health from the guard")));
   // The updater marks its start at the level of errors.
   EXPECT_THAT(log.Take(), Each(AnyOf(Not(AnyOf(StartsWith("Error"), StartsWith("Exception"))),

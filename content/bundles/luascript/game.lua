@@ -3,6 +3,7 @@
 local MainLoop = CS.Druv.Script.MainLoop
 local MessageManager = CS.Druv.Base.MessageManager
 
+local basket = require "basket"
 local duel = require "duel"
 local account = require "account"
 local herald = require "herald"
@@ -42,6 +43,7 @@ function game.Start()
   upgrade.Check()
   account.LogIn()
   season.Mend()
+  basket.Play()
   letter.Read()
   herald.Ask()
   roster.Open(map.Open)
