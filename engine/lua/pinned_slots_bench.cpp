@@ -5,6 +5,7 @@
 
 #include "benchmark/compare.h"
 #include "engine/frame/jobs.h"
+#include "engine/lua/pinned_array.h"
 #include "engine/lua/pinned_slots.h"
 
 namespace scenix {
@@ -31,6 +32,19 @@ const bench::Row kParallel{
                            for (double& number : *numbers) number = std::sqrt(number) + 1;
                            bench::Use(numbers->data());
                          }};
+    }};
+
+const bench::Row kWatched{
+    "a script makes 10,000 tables beside one lent to jobs", "with none lent", 1.1, [] {
+      const auto script = [](bool lends) {
+        auto environment = std::make_shared<LuaEnv>();
+        const PinnedArray array(environment->Load("return {1, 2, 3}").Call<LuaTable>());
+        if (lends) array.LendToJobs();
+        return [environment, array, make = environment->Load("for i = 1, 1e4 do kept = {i} end")] {
+          make.Call();
+        };
+      };
+      return bench::Pair{script(true), script(false)};
     }};
 
 }  // namespace

@@ -163,7 +163,7 @@ void WorldCamera::SetCameraPosByViewPos(Ref<Camera> camera, const Vector3& pos, 
   } else if (isPredict && glm::length(step) > kShortestMove) {
     reported += kLookAhead * gridSize * glm::normalize(step);
   }
-  viewChange_.RaiseGuardingScript(reported.x, reported.y, dxf);
+  viewChange_.Raise(reported.x, reported.y, dxf);
   UpdateChangeMinCameraDxf(0);
   framesToReport_ = kReportedFrames;
 }

@@ -76,7 +76,8 @@ class WorldCamera : public scenix::Component {
   void InitViewCenter(scenix::Ref<scenix::Camera> camera1);  // from where the camera looks now
 
   // Every placement is told to the native listeners and then to the scripts' function; the former
-  // also hear of the view in the three frames after it, and once it has settled.
+  // also hear of the view in the three frames after it, and once it has settled. A listener's error
+  // reaches whoever asked for the placement.
   void AddViewChange(ViewCallback callback);
   void RemoveViewChange(ViewCallback callback);
   void ClearViewChange();

@@ -112,7 +112,7 @@ bool WorldCamera::IsTap(int x, int y) {
 }
 
 void WorldCamera::ReportTap(int x, int y) {
-  if (const auto ground = GroundUnder({x, y})) mapClick_.RaiseGuardingScript(ground->x, ground->y);
+  if (const auto ground = GroundUnder({x, y})) mapClick_.Raise(ground->x, ground->y);
 }
 
 void WorldCamera::StartGlide() {

@@ -178,6 +178,18 @@ TEST_F(WorldCameraTest, TheZoomComesToRestAlsoWhereNoLensMeetsItExactly) {
     end)");
 }
 
+TEST_F(WorldCameraTest, AFailingListenerTellsTheCallerAndLeavesTouchesOn) {
+  Run(R"(
+    view:SetLuaViewChange(function() error "broken" end)
+    local ok, problem = pcall(view.ViewTerrainPos, view, 7, 0, -999)
+    assert(not ok and problem:find "broken")
+    view:ViewTerrainPos(9, 0, 0)
+    Step(2)
+    assert(not view:IsAutoMoving() and CS.scenix.UIEventSystem.current))");
+  EXPECT_TRUE(Logged("broken"));
+  EXPECT_EQ(X(), 9);
+}
+
 TEST_F(WorldCameraTest, AnAnimatedMoveKeepsTouchesAwayAndASecondCutsItShort) {
   Run(R"(
     view:SetLuaViewChange(function(x) told = x end)

@@ -1,5 +1,6 @@
 #include <algorithm>
 
+#include "engine/base/log.h"
 #include "world/camera/world_camera.h"
 #include "world/lod/client_utils.h"
 

@@ -32,7 +32,7 @@ void EventSystemProxy::SetDelegate(scenix::Delegate<void()> clickLuafunc,
 }
 
 void EventSystemProxy::OnPointerClick(const PointerData&) {
-  if (clickFunction_) scenix::Guard(clickFunction_, this);
+  if (clickFunction_) clickFunction_();
   if (clickAction_) clickAction_();
 }
 

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <utility>
 
+#include "engine/base/log.h"
 #include "engine/device/input.h"
 #include "engine/device/screen.h"
 #include "engine/draw/camera.h"

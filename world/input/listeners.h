@@ -1,7 +1,6 @@
 #pragma once
 
 #include "engine/base/event.h"
-#include "engine/base/guard.h"
 
 namespace Druv::Script {
 
@@ -21,12 +20,6 @@ struct Listeners {
     native(arguments...);
     if (script) script(arguments...);
   }
-  // An error of the script's is logged.
-  void RaiseGuardingScript(A... arguments) const {
-    native(arguments...);
-    if (script) scenix::Guard([&] { script(arguments...); });
-  }
-
   scenix::Event<A...> native;
   Listener script;
 };

@@ -80,7 +80,7 @@ void LevelDetailCamera::Awake() {
 }
 
 void LevelDetailCamera::UpdateLod() {
-  if (IsLodChanged()) lodChange_.RaiseGuardingScript(GetPreviousLodLevel(), GetCurrentLodLevel());
+  if (IsLodChanged()) lodChange_.Raise(GetPreviousLodLevel(), GetCurrentLodLevel());
 }
 
 void LevelDetailCamera::AddLodChange(LodChange lodChange) {

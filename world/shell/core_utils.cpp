@@ -5,6 +5,7 @@
 
 #include "core/crypto/algorithm_utils.h"
 #include "engine/base/file.h"
+#include "engine/base/log.h"
 #include "engine/frame/dispatcher.h"
 #include "engine/frame/timer.h"
 #include "engine/object/register.h"

@@ -6,6 +6,7 @@
 #include "engine/base/log.h"
 #include "engine/math/vectors.h"
 #include "engine/object/given.h"
+#include "engine/scene/scenes.h"
 #include "luahost/bridge/script_connector.h"
 #include "world/batching/sprite_codes.h"
 #include "world/ecs/entity_labels.h"
@@ -158,7 +159,9 @@ void PieceMaker::MakeAnimated(Entity piece, const scenix::Material& material) {
   const Ref<scenix::Shader> shader = material.GetShader();
   store_.Set(piece, scenix::PlanarShadow{shader && shader->GetName() == "Comic/FakeShadow"});
   store_.Set(piece, result_.animIndexAndCount);
-  store_.Set(piece, GpuAnimatorPlayComponent::Begin(states, 0)->GetEncodeState());
+  GpuAnimatorPlayComponent play = *GpuAnimatorPlayComponent::Begin(states, 0);
+  play.startPlayTime = static_cast<float>(scenix::Scenes::GetTimeSinceLoad());
+  store_.Set(piece, play.GetEncodeState());
   store_.Set(piece, GpuAnimatorSpeedFactor{1});
 }
 
