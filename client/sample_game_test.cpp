@@ -10,6 +10,9 @@
 #include "core/runtime/message_manager.h"
 #include "engine/base/file.h"
 #include "engine/base/log_recorder.h"
+#include "engine/draw/drawing.h"
+#include "engine/entity/entity_world.h"
+#include "engine/frame/frame_loop.h"
 #include "engine/frame/time.h"
 #include "engine/scene/scene_object.h"
 #include "engine/scene/scenes.h"
@@ -34,6 +37,22 @@ std::vector<Base::TestGame::File> ReadSources(const fs::path& folder) {
     files.push_back({entry.path().lexically_relative(folder), *scenix::TryReadText(entry.path())});
   }
   return files;
+}
+
+// Entities show the map's villages and its one soldier.
+void ExpectMapToBeDrawn() {
+  for (int frame = 0; frame < 3; ++frame)
+    scenix::FrameLoop::Step(0.01);  // they follow a little later
+  int villages = 0;
+  int soldiers = 0;
+  for (const scenix::Pass& pass : scenix::Drawing::GetPasses()) {
+    for (const scenix::Draw& draw : pass.draws) {
+      if (!pass.camera || draw.renderer || !draw.properties) continue;
+      ++(draw.properties->GetFloat("_SpeedFactor") == 1 ? soldiers : villages);
+    }
+  }
+  EXPECT_GT(villages, 20);
+  EXPECT_EQ(soldiers, 1);
 }
 
 class SampleGame : public ScriptGame {
@@ -77,6 +96,16 @@ TEST_F(SampleGame, TellsItsStoryWithoutAnError) {
   EXPECT_TRUE(game.RunUntil([&] { return arrived >= 3 && isResumed && isFought && hasMarched; }));
   EXPECT_TRUE(game.RunUntil([] { return !scenix::SceneObject::Find("MiniGame"); }));
   EXPECT_TRUE(Base::TestGame::LoadText("art/late/story.txt"));  // the game has it by then
+  ExpectMapToBeDrawn();
+
+  const std::weak_ptr<scenix::EntityWorld> firstWorld = scenix::EntityWorld::GetDefault();
+  LuaEnvironment::LuaEnv()->Run("require 'restart'()");
+  hasMarched = false;
+  Base::MessageManager::AddListener("marched", [&] { hasMarched = true; });
+  EXPECT_TRUE(game.RunUntil([&] { return hasMarched; }));
+  EXPECT_TRUE(firstWorld.expired());
+  ExpectMapToBeDrawn();
+
   EXPECT_THAT(testing::internal::GetCapturedStdout(),
               AllOf(HasSubstr("season 7 has its bundles in 'se/s7/'"), HasSubstr("Ada arrives"),
                     HasSubstr("a letter comes: The gates"), HasSubstr("back again"),

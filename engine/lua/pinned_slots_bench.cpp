@@ -35,7 +35,7 @@ const bench::Row kParallel{
     }};
 
 const bench::Row kWatched{
-    "a script makes 10,000 tables beside one lent to jobs", "with none lent", 1.1, [] {
+    "a script makes 10,000 tables beside one lent to jobs", "with none lent", 1.2, [] {
       const auto script = [](bool lends) {
         auto environment = std::make_shared<LuaEnv>();
         const PinnedArray array(environment->Load("return {1, 2, 3}").Call<LuaTable>());

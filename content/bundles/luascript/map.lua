@@ -5,6 +5,7 @@ local AssetLoader = CS.Druv.Base.AssetLoader
 local EntityWorld = CS.scenix.EntityWorld
 local Input = CS.scenix.Input
 local SceneObject = CS.scenix.SceneObject
+local Time = CS.scenix.Time
 local WorldCamera = CS.Druv.Script.WorldCamera
 
 local army = require "army"
@@ -13,19 +14,17 @@ local villages = require "villages"
 local map = {}
 local isLoading = false
 local isOpen = false
+local liftAt = math.huge  -- when the player's finger leaves the map
 
 local function Drag(view)
+  local function OnMoved() liftAt = Time.realtimeSinceStartup + 0.2 end  -- a finger at rest leaves no glide
   local function OnEnded()
     print(("the player drags the map to %.0f"):format(view:GetViewCenter().x))
     AssetLoader.LoadAssetAsync("map/soldier", "", function(soldier) army.March(soldier, 480, 480, 500, 520) end)
   end
-  CS.Druv.Script.CoreUtils.inputManager:AddLuaTouch2DEvent(nil, nil, OnEnded)
+  CS.Druv.Script.CoreUtils.inputManager:AddLuaTouch2DEvent(nil, OnMoved, OnEnded)
   Input.PressTouch(0, {600, 600})
   Input.MoveTouch(0, {300, 600})
-  CS.Druv.Script.BaseObject():AddTimer(0.2, function()  -- a finger that rests leaves no glide
-    Input.ReleaseTouch(0)
-    return -1
-  end)
 end
 
 local function FlyIn()
@@ -54,6 +53,10 @@ end
 
 function map.Update()
   if isOpen then villages.Update() end
+  if Time.realtimeSinceStartup >= liftAt then
+    liftAt = math.huge
+    Input.ReleaseTouch(0)
+  end
   if not (isLoading and CS.Druv.Script.CoreUtils.inputManager) then return end
   isLoading = false  -- the shell has started
   CreateEntityWorld()
