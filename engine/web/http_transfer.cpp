@@ -57,7 +57,6 @@ HttpTransfer::HttpTransfer(std::shared_ptr<WebExchange> exchange)
   curl_easy_setopt(handle, CURLOPT_FOLLOWLOCATION, 1L);
   curl_easy_setopt(handle, CURLOPT_MAXREDIRS, 32L);
   curl_easy_setopt(handle, CURLOPT_PROTOCOLS_STR, "http,https");
-  curl_easy_setopt(handle, CURLOPT_REDIR_PROTOCOLS_STR, "http,https");
   if (options.http10) curl_easy_setopt(handle, CURLOPT_HTTP_VERSION, CURL_HTTP_VERSION_1_0);
   curl_easy_setopt(handle, CURLOPT_HEADERFUNCTION, &OnHeader);
   curl_easy_setopt(handle, CURLOPT_HEADERDATA, this);
@@ -96,6 +95,9 @@ void HttpTransfer::SetAddress() {
     connectTo_.reset(curl_slist_append(nullptr, fmt::format("{}::{}:", host, connectTo).c_str()));
     curl_easy_setopt(GetHandle(), CURLOPT_CONNECT_TO, connectTo_.get());
   }
+  // A request over https relies on a proven server, also after a redirect.
+  const bool isSecure = GetPart(address.get(), CURLUPART_SCHEME) == "https";
+  curl_easy_setopt(GetHandle(), CURLOPT_REDIR_PROTOCOLS_STR, isSecure ? "https" : "http,https");
   curl_easy_setopt(GetHandle(), CURLOPT_URL, GetPart(address.get(), CURLUPART_URL).c_str());
 }
 

@@ -173,6 +173,21 @@ TEST(WebRequest, RedirectIsFollowed) {
   EXPECT_EQ(request->GetUrl(), server.Url("/old"));
 }
 
+TEST(WebRequest, RedirectNeverLeadsFromHttpsToHttp) {
+  Authorities::Trust(TestAuthority::Get().GetCertificate());
+  TestServer plain([](const Request&) { return Answer{.body = "anybody's"}; });
+  TestServer secure(
+      [&](const Request& request) {
+        if (request.target == "/new") return Answer{.body = "moved"};
+        const std::string to = request.target == "/old" ? "/new" : plain.Url("/");
+        return Answer{.status = 302, .headers = {{"Location", to}}};
+      },
+      "127.0.0.1");
+  EXPECT_EQ(Finish({.url = secure.Url("/old")})->GetText(), "moved");
+  EXPECT_EQ(Finish({.url = secure.Url("/away")})->GetResult(), WebResult::ConnectionError);
+  EXPECT_TRUE(plain.GetRequests().empty());
+}
+
 TEST(WebRequest, CertificateIsCheckedForTheNameThatCounts) {
   Authorities::Trust(TestAuthority::Get().GetCertificate());
   TestServer server([](const Request&) { return Answer{.body = "secret"}; }, "game.test");
