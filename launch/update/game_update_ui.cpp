@@ -18,13 +18,13 @@
 #include "launch/launcher/scene_mgr.h"
 #include "launch/update/i18n.h"
 #include "launch/updater/game_config.h"
-#include "launch/updater/sdk.h"
+#include "platform/sdk/kelvo_sdk.h"
 
 namespace Druv::GameUp {
 
 using global::AssetsUpdator;
 using global::GameConfig;
-using Launch::FindSdk;
+using Kelvo::KelvoSDK;
 using scenix::Bind;
 using scenix::Format;
 using scenix::Log;
@@ -166,7 +166,7 @@ std::string GameUpdateUI::DescribeSpeed(int32_t current, int32_t total) {
 
 void GameUpdateUI::ReportProgress(bool isComplete) {
   const bool isFirst = !std::exchange(startUpdate_, true);
-  const auto sdk = FindSdk();
+  const auto sdk = KelvoSDK::Find();
   if (!sdk) return;
   if (isFirst) {
     sdk->StartEvent("updateBegin", AssetsUpdator::VersionStamp());
@@ -199,7 +199,7 @@ void GameUpdateUI::OnUpdateError(ErrCode code, const std::string& message) {
     AdjustLoginFailed(code, info->GetText());
     Log::Error(description);
   }
-  const auto sdk = FindSdk();
+  const auto sdk = KelvoSDK::Find();
   if (!sdk) return;
   sdk->StartEvent("updateError", "error=" + name);
   ReportUpdateEvent("update_error");
@@ -228,7 +228,7 @@ void GameUpdateUI::AdjustLoginFailed(ErrCode code, const std::string& msg) try {
 }
 
 void GameUpdateUI::ReportUpdateEvent(const std::string& eventName) {
-  const auto sdk = FindSdk();
+  const auto sdk = KelvoSDK::Find();
   if (!sdk) return;
   sdk->TrackEvent(eventName,
                   scenix::WriteJson(ValueMap{{"pid", channelID_},

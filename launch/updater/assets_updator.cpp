@@ -4,6 +4,7 @@
 #include "assets/bundles/asset_bundle_manager.h"
 #include "assets/bundles/asset_loader.h"
 #include "assets/versions/load_channel_cfg.h"
+#include "assets/versions/split_server_res_ver_mgr.h"
 #include "core/config/ab_path_key.h"
 #include "core/config/config.h"
 #include "core/logging/log_debug.h"
@@ -19,8 +20,8 @@
 #include "launch/hotupdate/hotrun_manager.h"
 #include "launch/updater/game_config.h"
 #include "launch/updater/patch_unpacker.h"
-#include "launch/updater/sdk.h"
 #include "net/transport/ip.h"
+#include "platform/sdk/kelvo_sdk.h"
 #include "platform/utility/utility.h"
 
 namespace global {
@@ -95,7 +96,7 @@ void U::ReadStoredNames() {
 
 Routine U::CheckAgreePri() {
   TrackIfOpen("assetsUpdator_CheckAgreePri_start", {{"step", "1"}});
-  TrackIfOpen("assetsUpdator_CheckAgreePri_start", {{"step", Launch::FindSdk() ? "3" : "2"}});
+  TrackIfOpen("assetsUpdator_CheckAgreePri_start", {{"step", Kelvo::KelvoSDK::Find() ? "3" : "2"}});
   Init();
   co_return;
 }
@@ -156,6 +157,9 @@ Routine U::InitStart() {
   loopTimes = 0;
   LogError(Format(" InitStart = {0}", "开始了"));
   scenix::Guard([this] { ReportStart(); }, this);
+  // What it has read is of the game before: the restart has emptied it, and scripts may have stored
+  // a newer file.
+  if (isRestartGame) Druv::Base::SplitServerResVerMgr::Dispose();
   StartRoutine(CheckUpdateFileTxt());
   while (!UpdateConfig) {
     try {

@@ -33,9 +33,8 @@ class PatchUnpacker;
 // The component of the scene "update". It settles which resources the game runs on, and hands their
 // lists to the bundle manager; bundles themselves come later, when they are asked for. The run:
 //
-//   1. an update file: the server's, or after a few seconds a local one (loading_pass.cpp), with
-//   the
-//      switches and clean-ups that the package and the SDK ask for (switches.cpp)
+//   1. an update file: the server's, or after a few seconds a local one (loading_pass.cpp),
+//      with the switches and clean-ups that the package and the SDK ask for (switches.cpp)
 //   2. whether this is a build under review, and then its game servers (update_run.cpp)
 //   3. the file lists (file_lists.cpp); by default those of the newest version that is complete
 //   4. a newer application package, which ends the run with a prompt (package_update.cpp)

@@ -6,7 +6,7 @@
 #include "engine/base/text.h"
 #include "launch/fetch/documents.h"
 #include "launch/updater/assets_updator.h"
-#include "launch/updater/sdk.h"
+#include "platform/sdk/kelvo_sdk.h"
 
 namespace global {
 
@@ -36,7 +36,7 @@ scenix::Routine U::WaitForExtParams() {
     if (self) self->TakeExtParams(answer.value_or(""), *wait);
   };
   while (!wait->hasArrived && wait->tries < kMostTries) {
-    const auto sdk = Launch::FindSdk();
+    const auto sdk = Kelvo::KelvoSDK::Find();
     if (sdk) sdk->GetExtParams(take);
     if (wait->hasArrived) break;
     ++wait->tries;

@@ -9,14 +9,14 @@
 #include "engine/frame/time.h"
 #include "launch/updater/assets_updator.h"
 #include "launch/updater/game_config.h"
-#include "launch/updater/sdk.h"
+#include "platform/sdk/kelvo_sdk.h"
 #include "platform/services/logcat_manager.h"
 
 namespace global {
 
 using Druv::Base::JsonModule;
 using Druv::Base::LogDebug;
-using Launch::FindSdk;
+using Kelvo::KelvoSDK;
 using scenix::Format;
 using scenix::ValueMap;
 using U = AssetsUpdator;
@@ -36,11 +36,11 @@ void U::TrackIfOpen(const std::string& ev, ValueMap values) {
 }
 
 void U::TrackEventHandler(const std::string& eventName, const std::string& properties) {
-  if (const auto sdk = FindSdk()) sdk->TrackEvent(eventName, properties);
+  if (const auto sdk = KelvoSDK::Find()) sdk->TrackEvent(eventName, properties);
 }
 
 void U::StartEvent(const std::string& action, const std::string& msg) {
-  if (const auto sdk = FindSdk()) sdk->StartEvent(action, msg);
+  if (const auto sdk = KelvoSDK::Find()) sdk->StartEvent(action, msg);
 }
 
 std::string U::VersionStamp() {
@@ -48,7 +48,7 @@ std::string U::VersionStamp() {
 }
 
 void U::ReportStart() {
-  const auto sdk = FindSdk();
+  const auto sdk = KelvoSDK::Find();
   if (!sdk) return;
   scenix::Log::Warning("Kelvo.KelvoSDK.Instance");
   const int32_t memory = scenix::Device::Profile().memoryMegabytes;

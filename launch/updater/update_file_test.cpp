@@ -137,6 +137,22 @@ TEST_F(UpdateFile, TheLastServersOwnFileLeadsToItsAddress) {
   EXPECT_FALSE(SplitServerResVerMgr::IsUseSplitServerConfig);
 }
 
+TEST_F(UpdateFile, ARestartReadsTheLastServersOwnFileAnew) {
+  AmendPackage({{"skip_download_update_json", true}});
+  const fs::path own = Cache() / "split_server/7.json";
+  scenix::WriteFileAtomic(own, Read(game.ServerFiles() / "update.json"));
+  Preferences::SetInt("is_open_split_ser_launch", 1);
+  Preferences::SetInt("worldid", 7);
+  Preferences::SetText(SplitServerResVerMgr::ServerLocalUpdatePath + "7", own.string());
+  ASSERT_TRUE(Play());
+
+  Amend(own, {{"motto", "stored meanwhile"}});
+  Run("restart()");
+  ASSERT_TRUE(RunUntil([] { return Run("return starts").ToInt() == 2; }));
+  EXPECT_EQ(Applied("files_url"), game.Url("/resource/1/files2.bytes"));
+  EXPECT_EQ(Applied("motto"), "stored meanwhile");
+}
+
 TEST_F(UpdateFile, TheSdkChangesThePackageButForItsFixedNamesAndItsSwitchesComeFirst) {
   AmendPackage({{"use_specific_updatejson", true},
                 {"specific_updatejson", ",res_key"},

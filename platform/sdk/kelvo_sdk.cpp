@@ -5,6 +5,7 @@
 #include "core/config/config_value.h"
 #include "engine/base/log.h"
 #include "engine/base/shared_slot.h"
+#include "engine/frame/dispatcher.h"
 #include "engine/frame/frame_loop.h"
 #include "engine/object/json.h"
 #include "engine/object/register.h"
@@ -45,6 +46,12 @@ std::shared_ptr<IKelvoSDK> KelvoSDK::Instance() {
     Log::Info("Kelvo Init Exception: {0}", error.what());
   }
   return made;
+}
+
+std::shared_ptr<IKelvoSDK> KelvoSDK::Find() try {
+  return scenix::Dispatcher::IsMainThread() ? Instance() : instance.Get();
+} catch (const std::exception&) {
+  return nullptr;
 }
 
 void KelvoSDK::Start(IKelvoSDK& sdk) {

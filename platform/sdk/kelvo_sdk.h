@@ -200,6 +200,9 @@ class KelvoSDK {
   // SDK, and the next one tries again. A bridge whose start fails stays: its calls go through, but
   // no answer comes back.
   static std::shared_ptr<IKelvoSDK> Instance();
+  // For those who get on without: null when the package has no SDK. Any thread; only the main one
+  // makes it.
+  static std::shared_ptr<IKelvoSDK> Find();
   static bool IsEnable();
 
   static inline bool init = false;  // whether the bridge's start succeeded

@@ -33,6 +33,7 @@ TEST_F(SdkStart, HappensOnceAndTellsWhereThePlayerCameFrom) {
 TEST_F(SdkStart, IsTriedAgainOnlyWhenThereWasNoBridge) {
   Java(R"({"com.kelvo.sdk.callback.KelvoCallBackCode": null})");
   EXPECT_THROW(KelvoSDK::Instance(), scenix::JavaError);
+  EXPECT_EQ(KelvoSDK::Find(), nullptr);
 
   Java(R"({"org.scenix.GameActivity": {"methods": {
     "RegisterDeepLink": {"throws": "no links"}, "RegisterCommonCallback": {"throws": "no events"}}}})");
