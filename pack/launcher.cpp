@@ -1,6 +1,7 @@
 #include "pack/launcher.h"
 
 #include "core/crypto/crc32.h"
+#include "core/crypto/signature.h"
 #include "engine/base/file.h"
 #include "engine/base/gzip.h"
 #include "engine/object/json.h"
@@ -38,7 +39,8 @@ class LauncherFiles {
     entries_.Set(name, ValueMap{{"version", settings_.launchVersion},
                                 {"crc32", contentCrc},
                                 {"zipCrc32", Crc32(stored)},
-                                {"size", static_cast<int64_t>(stored.size())}});
+                                {"size", static_cast<int64_t>(stored.size())},
+                                {"sha256", Druv::Common::Sha256(stored)}});
     Write(InVersion(name), stored);
   }
 

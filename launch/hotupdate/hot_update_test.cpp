@@ -1,5 +1,6 @@
 #include "core/config/config.h"
 #include "engine/base/file.h"
+#include "engine/scene/scene_object.h"
 #include "launch/hotupdate/hotrun_manager.h"
 #include "launch/hotupdate/wexel_data_loader.h"
 #include "launch/test_launch_game.h"
@@ -51,6 +52,25 @@ TEST_F(HotUpdate, ScriptsHaveCodeLoadedOutOfBundlesAndAreCalledBackHoweverItGoes
   EXPECT_EQ(events["load_launch_error"]["launch_type"], "load_data_fail");
   ASSERT_TRUE(Call("CS.Launch.WexelDataLoader.LoadAssemblyAsync('code/none', done)"));
   EXPECT_THAT(Log(), HasSubstr("can not load metaName: code/none"));
+}
+
+TEST_F(HotUpdate, TheManagerIsMadeAgainAfterARestartAndLoadsProtectedCode) {
+  ASSERT_TRUE(Play());
+  Run("CS.AssetsUpdator.EnableHotrun()");
+  const auto first = scenix::SceneObject::Find("/HotrunManager");
+  ASSERT_TRUE(first);
+  Run("restart()");
+  ASSERT_TRUE(RunUntil([] { return Run("return starts").ToInt() == 2; }));
+  EXPECT_FALSE(first);
+
+  const auto manager = global::HotrunManager::Instance();
+  const std::string stored =
+      Encrypted(R"({"assembly": "Quiz", "classes": ["GrayEngine"]})", "quiz");
+  manager->LoadAssembly({stored.begin(), stored.end()});
+  EXPECT_FALSE(IsLoaded("Quiz"));
+  manager->LoadAssembly(manager->Decryptor({stored.begin(), stored.end()}, "quiz"));
+  EXPECT_TRUE(IsLoaded("Quiz"));
+  EXPECT_THAT(Log(), HasSubstr("LoadAssemblyForLuaEnv complete!"));
 }
 
 TEST_F(HotUpdate, CodeFromAnAddressIsOnlyLoadedWhenItShipsOrItsDigestIsListed) {

@@ -1,11 +1,10 @@
 #include "launch/hotupdate/hotrun_manager.h"
 
-#include <openssl/sha.h>
-
 #include "assets/bundles/asset_bundle_manager.h"
 #include "core/config/config.h"
 #include "core/config/game_config.h"
 #include "core/crypto/aes.h"
+#include "core/crypto/signature.h"
 #include "engine/asset/package_reader.h"
 #include "engine/base/file.h"
 #include "engine/base/log.h"
@@ -29,11 +28,9 @@ constexpr char kTrustedCode[] = "TRUSTED_CODE_SHA256";
 bool IsTrusted(const std::string& path, const Bytes& code) {
   const auto packaged = scenix::PackageReader::NameOf(path);
   if (packaged && scenix::WhyOutside(*packaged).empty()) return true;
-  uint8_t digest[SHA256_DIGEST_LENGTH];
-  SHA256(code.data(), code.size(), digest);
   const std::string listed = Druv::Base::GameConfig::TryGetString(kTrustedCode).value_or("") + "," +
                              scenix::ToText(Druv::Base::Config::GetConfigValue(kTrustedCode, ""));
-  return scenix::ToLower(listed).find(scenix::ToHex(digest, sizeof digest)) != std::string::npos;
+  return scenix::ToLower(listed).find(Druv::Common::Sha256(code)) != std::string::npos;
 }
 
 }  // namespace

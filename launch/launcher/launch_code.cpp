@@ -107,7 +107,7 @@ Task<> LaunchUpdateBase::LoadLaunchData(int32_t launchVersion, bool hasCheckCRC3
   LaunchMgr::Ins->LaunchUI->SetProgress(0, 0);
   const bool isLoaded = co_await LoadFiles(list);
   if (!isLoaded) {
-    ForgetInstalledVersion();
+    RejectVersion(list);
     co_return;
   }
   Log::LogWarning("load LoadLaunchData complete");

@@ -6,6 +6,7 @@
 #include "launch/launcher/launch_ui.h"
 #include "launch/launcher/launch_update.h"
 #include "launch/launcher/log.h"
+#include "launch/launcher/provenance.h"
 
 namespace Launch {
 
@@ -92,6 +93,7 @@ std::string LaunchUpdateBase::TakeDownload(const DownLoadData& downLoad) {
   if (Druv::Common::Crc32(content) != downLoad.data.GetStoredCrc()) {
     return "crc32 check fail:" + downLoad.requestPath;
   }
+  if (!HasSignedDigest(content, downLoad.data)) return "sha256 check fail:" + downLoad.requestPath;
   LaunchMgr::Ins->AssetMgr->SaveFile(content, downLoad.relativePath);
   return {};
 }

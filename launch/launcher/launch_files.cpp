@@ -25,7 +25,8 @@ const auto kData = scenix::Register<FileData>()
                        .Field<&FileData::version>()
                        .Field<&FileData::crc32>()
                        .Field<&FileData::zipCrc32>()
-                       .Field<&FileData::size>();
+                       .Field<&FileData::size>()
+                       .Field<&FileData::sha256>();
 const auto kFiles = scenix::Register<LaunchFiles>()
                         .Field<&LaunchFiles::metas>()
                         .Field<&LaunchFiles::datas>()

@@ -3,14 +3,15 @@
 
 #include <algorithm>
 
-#include "assets/download/uri.h"
 #include "engine/base/log.h"
+#include "engine/device/device.h"
 #include "engine/device/preferences.h"
 #include "engine/object/register.h"
 #include "launch/launcher/asset_mgr.h"
 #include "launch/launcher/launch_mgr.h"
 #include "launch/launcher/launch_ui.h"
 #include "launch/launcher/log.h"
+#include "launch/launcher/provenance.h"
 #include "launch/launcher/scene_mgr.h"
 #include "launch/launcher/utils.h"
 #include "luahost/bridge/aot_object_container.h"
@@ -22,17 +23,16 @@ using scenix::Format;
 namespace {
 
 const std::string kListName(Utils::FILES_NAME);
+constexpr char kBrokenList[] = "launch_broken_list";  // a preference: its fingerprint
 
 AssetMgrBase& Assets() {
   return scenix::Given(LaunchMgr::Ins->AssetMgr);
 }
 
-// A checksum and a key that every client has don't tell who made a file; only the connection does.
-void RequireProvenServer(const std::string& url) {
-  const auto address = Druv::Base::Uri::Parse(url);
-  if (address.scheme == "https" || address.host == "127.0.0.1" || address.host == "localhost")
-    return;
-  throw scenix::Error("code is only taken over https, not from " + url);
+// Tells a list from every other, also from itself in another version of the application.
+std::string FingerprintOf(const std::shared_ptr<LaunchFiles>& list) {
+  return AlgorithmUtils::HashUtf8MD5(scenix::Device::Profile().applicationVersion +
+                                     Utils::ToJson(scenix::ToValue(list)));
 }
 
 void ReportFailedTry(const char* launchType, int32_t count, const std::string& message) {
@@ -146,6 +146,12 @@ Task<> LaunchUpdateBase::CheckLaunchFiles() {
     Detach(LoadLaunchData(persistentLaunchVersion, false));
     co_return;
   }
+  if (FingerprintOf(remoteLaunchFiles_) == scenix::Preferences::GetText(kBrokenList)) {
+    Log::LogError(
+        Format("launchVersion:{0} didn't load before, and is passed over", remoteLaunchVersion));
+    Detach(LoadLaunchData(persistentLaunchVersion, false));
+    co_return;
+  }
   LaunchMgr::Ins->LaunchUI->ShowLoading();
   streamLaunchFiles_ = co_await LoadList(streamingLaunchVersion);
   if (!streamLaunchFiles_) throw scenix::Error("the shipped " + kListName + " can't be read");
@@ -162,7 +168,7 @@ Task<> LaunchUpdateBase::CheckLaunchFiles() {
   LaunchMgr::Ins->TrackLaunch("download_start", size);
 }
 
-// The list is saved only once it is known to be one.
+// The list is saved only once it is known to be one, and the publisher's.
 Task<std::shared_ptr<LaunchFiles>> LaunchUpdateBase::FetchRemoteList() {
   const std::string relativePath = Format("{0}/{1}", remoteLaunchVersion, kListName);
   const std::string url = remoteResourceUrl + "/" + relativePath;
@@ -170,6 +176,12 @@ Task<std::shared_ptr<LaunchFiles>> LaunchUpdateBase::FetchRemoteList() {
     const std::string text = co_await Assets().LoadStringRequestAsync(url, "", time_list[i]);
     try {
       if (!text.empty()) {
+        if (AreListsSigned()) {
+          const std::string signatureUrl = url + kSignatureSuffix;
+          const std::string signature =
+              co_await Assets().LoadStringRequestAsync(signatureUrl, "", time_list[i]);
+          RequireSignature(text, signature);
+        }
         const auto list = std::make_shared<LaunchFiles>(LaunchFiles::Parse(text));
         Assets().SaveFile(scenix::Bytes(text.begin(), text.end()), relativePath);
         co_return list;
@@ -290,6 +302,14 @@ void LaunchUpdateBase::DropDamagedCopies() {
 // The next start begins from the shipped version, and installs the server's anew.
 void LaunchUpdateBase::ForgetInstalledVersion() {
   Assets().ChangePersistentLaunchVersion(streamingLaunchVersion, isLoadAssemblyAtStartup);
+}
+
+// Files that are whole and still don't load won't at the next try either. The server's version is
+// taken again when its list has changed.
+void LaunchUpdateBase::RejectVersion(const std::shared_ptr<LaunchFiles>& list) {
+  ForgetInstalledVersion();
+  scenix::Preferences::SetText(kBrokenList, FingerprintOf(list));
+  scenix::Preferences::Save();
 }
 
 Task<> LaunchUpdateBase::WaitTimeAsync(float time) {

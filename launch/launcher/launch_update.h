@@ -19,7 +19,7 @@ namespace Launch {
 //
 // The road: Init asks the server (launch_update.cpp); what is missing or damaged is fetched
 // (launch_downloads.cpp); LoadLaunchData hands the files to the engine's loader (launch_code.cpp).
-// Code is only taken over a connection that proves its server, or from this device. Main thread.
+// Whose code it takes is told in provenance.h. Main thread.
 class LaunchUpdateBase {
  public:
   // Seconds for each try of a list or a file, in their order.
@@ -58,7 +58,7 @@ class LaunchUpdateBase {
   void ClearDownLoad();
 
   // --- Code. A file that doesn't load ends the start: what was loaded before it can't be taken
-  // back.
+  // back. Later starts pass that version over.
   Task<> LoadLaunchData(int32_t launchVersion, bool hasCheckCRC32);
   // Both take the stored form and do their work on a worker.
   virtual Task<> LoadMetadataAsync(scenix::Bytes dataBytes, const std::string& dataName);
@@ -91,6 +91,7 @@ class LaunchUpdateBase {
   Task<FileDatas> FindBadFiles(int32_t launchVersion, bool needDownload);
   void DropDamagedCopies();
   void ForgetInstalledVersion();
+  void RejectVersion(const std::shared_ptr<LaunchFiles>& list);
 
   void TryStartNewRequest();
   void CheckDownloadState();

@@ -1,4 +1,8 @@
+#include <cstdlib>
+
+#include "core/config/game_config.h"
 #include "engine/base/file.h"
+#include "engine/base/text.h"
 #include "engine/code/code_loader.h"
 #include "engine/device/device.h"
 #include "engine/device/preferences.h"
@@ -179,7 +183,7 @@ TEST_F(Launcher, FiveFilesComeAtOnceTheLastOnesFirst) {
   EXPECT_EQ(CountRequests("/launch/2/"), 6u);
 }
 
-TEST_F(Launcher, CodeThatDoesNotLoadEndsThisStartButNotOneWithoutTheServer) {
+TEST_F(Launcher, CodeThatDoesNotLoadEndsOneStartAndIsPassedOverUntilTheServerHasOther) {
   PublishCode(2, "No.Such.Class");
   Open();
   ASSERT_TRUE(RunUntilLogged("load Update.code error:"));
@@ -187,6 +191,14 @@ TEST_F(Launcher, CodeThatDoesNotLoadEndsThisStartButNotOneWithoutTheServer) {
   EXPECT_EQ(scenix::Scenes::GetActiveSceneName(), "launch");
   AnswerWith("/", {.raw = ""});
   EXPECT_TRUE(Start(kQuick));
+
+  Misbehave(nullptr);
+  ASSERT_TRUE(Start());
+  EXPECT_EQ(LoadedClasses(), kShippedClasses);
+  EXPECT_FALSE(LaunchUpdateBase::useNewVision);
+  PublishCode(3);
+  ASSERT_TRUE(Start());
+  EXPECT_EQ(LoadedClasses(), 1u);
 }
 
 TEST_F(Launcher, ASkippedFileIsNeitherFetchedNorLoaded) {
@@ -236,6 +248,58 @@ TEST_F(Launcher, TheScreenTellsShareAndMegabytes) {
   EXPECT_EQ(screen.progressFill->GetSize().x, screen.progressFillRoot->GetSize().x / 2);
   screen.SetAllProgressUI(0, 0);
   EXPECT_EQ(screen.progressLoadingTxt->GetText(), "Loading");
+}
+
+// A package that names its publisher.
+class SignedLauncher : public Launcher {
+ protected:
+  SignedLauncher() {
+    PublishCode(2);
+    const std::string folder = keys_.Path();
+    for (const char* name : {"publisher", "stranger"}) {
+      Shell("openssl ecparam -name prime256v1 -genkey -noout -out " + folder + "/" + name);
+    }
+    Shell("openssl pkey -pubout -in " + folder + "/publisher -out " + folder + "/public");
+  }
+
+  void Sign(const char* by) const {
+    Shell(scenix::Format("openssl dgst -sha256 -sign {0} {1} | base64 > {1}.sig",
+                         (keys_ / by).string(), List().string()));
+  }
+  // Whether the server's code is what is loaded.
+  bool TakesTheServers() {
+    Open();
+    Druv::Base::GameConfig::GetCfg()->Set("LAUNCH_PUBLIC_KEY", Read(keys_ / "public"));
+    EXPECT_TRUE(RunUntilScene("update", kQuick / 5));
+    return LoadedClasses() != kShippedClasses;
+  }
+  fs::path List() const { return game.ServerFiles() / "launch/2/files.json"; }
+
+ private:
+  static void Shell(const std::string& command) { EXPECT_EQ(std::system(command.c_str()), 0); }
+
+  const scenix::TestFolder keys_;
+};
+
+TEST_F(SignedLauncher, TakesOnlyAListThatThePublisherHasSignedAsItIs) {
+  EXPECT_FALSE(TakesTheServers());
+  Sign("stranger");
+  EXPECT_FALSE(TakesTheServers());
+  Sign("publisher");
+  Amend(List(), {{"filesVersion", 9}});
+  EXPECT_FALSE(TakesTheServers());
+  EXPECT_FALSE(fs::exists(Root() / "2"));
+  Sign("publisher");
+  EXPECT_TRUE(TakesTheServers());
+}
+
+TEST_F(SignedLauncher, ARightChecksumIsNotEnoughForAFile) {
+  const std::string digest = LaunchFiles::Parse(Read(List())).fileDatas.Find("Update.code")->sha256;
+  scenix::WriteFileAtomic(List(), scenix::Replace(Read(List()), digest, std::string(64, '0')));
+  Sign("publisher");
+  EXPECT_FALSE(TakesTheServers());
+  EXPECT_THAT(Log(), HasSubstr("sha256 check fail:"));
+  EXPECT_FALSE(fs::exists(Root() / "2/Update.code"));
 }
 
 class LauncherWithBundles : public Launcher {
