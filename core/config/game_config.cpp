@@ -5,6 +5,7 @@
 #include "core/config/config_value.h"
 #include "engine/asset/asset.h"
 #include "engine/base/error.h"
+#include "engine/base/shared_slot.h"
 #include "engine/device/preferences.h"
 #include "engine/object/json.h"
 #include "engine/object/register.h"
@@ -15,6 +16,8 @@ using scenix::Value;
 using scenix::ValueMap;
 
 namespace {
+
+scenix::SharedSlot<ValueMap> game_config;
 
 std::shared_ptr<ValueMap> AsMap(const Value& json) {
   const auto* map = json.As<std::shared_ptr<ValueMap>>();
@@ -27,12 +30,12 @@ void GameConfig::LoadCfg() {
   const auto asset = scenix::Resources::Load<scenix::TextAsset>("game_config");
   if (!asset) return;
   const auto json = scenix::TryParseJson(asset->GetText());
-  if (auto map = json ? AsMap(*json) : nullptr) game_config = std::move(map);
+  if (auto map = json ? AsMap(*json) : nullptr) game_config.Set(std::move(map));
 }
 
 std::shared_ptr<ValueMap> GameConfig::GetCfg() {
-  if (!game_config) LoadCfg();
-  return game_config;
+  if (!game_config.Get()) LoadCfg();
+  return game_config.Get();
 }
 
 const Value* GameConfig::Find(std::string_view key) {
@@ -63,14 +66,14 @@ std::optional<std::string> GameConfig::GetCfgToString() {
 }
 
 void GameConfig::SetCfg(const std::shared_ptr<ValueMap>& cfg) {
-  game_config = cfg;
+  game_config.Set(cfg);
 }
 
 void GameConfig::SetCfg(std::string_view str) {
   const auto json = scenix::TryParseJson(str);
   auto map = json ? AsMap(*json) : nullptr;
   if (json && !map) throw scenix::Error("a game configuration has to be a JSON object");
-  game_config = std::move(map);
+  game_config.Set(std::move(map));
 }
 
 void GameConfig::ReLoad() {}

@@ -23,7 +23,8 @@ class GameConfig {
   static std::optional<std::string> TryGetString(
       std::string_view key, const std::optional<std::string>& defaultValue = std::nullopt);
 
-  static std::shared_ptr<scenix::ValueMap> GetCfg();  // null when there is none
+  static std::shared_ptr<scenix::ValueMap>
+  GetCfg();  // null when there is none; any thread once it is read
   static std::optional<std::string> GetCfgToString();
   static void LoadCfg();
 
@@ -45,8 +46,6 @@ class GameConfig {
 
  private:
   static const scenix::Value* Find(std::string_view key);
-
-  static inline std::shared_ptr<scenix::ValueMap> game_config;
 };
 
 }  // namespace Druv::Base
