@@ -3,7 +3,6 @@
 #include <algorithm>
 
 #include "core/logging/log_help_base.h"
-#include "core/runtime/message_manager.h"
 #include "core/runtime/static_cleanup.h"
 #include "engine/asset/asset_bundle.h"
 #include "engine/base/log.h"
@@ -89,8 +88,6 @@ void GameReStart::ExecuteCallbacks(const Action& luacallback) {
     for (const Action& callback : std::vector(callbacks_)) Attempt("Callback execution", callback);
     Attempt("ClearBehvScriptStaticData", &ClearBehvScriptStaticData);
     Druv::Base::StaticVariableCleanupManager::CleanupAll();
-    // They belong to the game that ends, and one that fails would stop those of the next.
-    Druv::Base::MessageManager::Clear();
     LogHelpBase::Instance()->ForgetSteps();  // or each start would print those of all before it
     // A second "update" would end the updater of the first, and its own wouldn't run.
     restart_.Stop();

@@ -12,7 +12,8 @@ namespace global {
 
 // Starts the game over inside the process, from the scene "update" on: static state is cleaned up,
 // the objects that survive scene changes end, and all bundles are unloaded. The script environment
-// stays, so the scripts' callback has to forget what they want to load anew:
+// stays, and so do the listeners of MessageManager; the scripts' callback has to forget what they
+// want to begin anew:
 //
 //   CS.GameReStart.Instance:ExecuteCallbacks(function() package.loaded.init = nil end)
 //

@@ -73,6 +73,14 @@ TEST_F(Restart, AListenerOfTheOldGameDoesNotStopThoseOfTheNew) {
             true);
 }
 
+TEST_F(Restart, ListenersStayUnlessTheScriptsClearThem) {
+  ASSERT_TRUE(Play());
+  ASSERT_TRUE(Again(R"(
+    CS.Druv.Base.MessageManager.AddListener("chat", function() heard = true end)
+    CS.GameReStart.Instance:ExecuteCallbacks(function() package.loaded.init = nil end))"));
+  EXPECT_EQ(Run("CS.Druv.Base.MessageManager.Broadcast 'chat' return heard"), true);
+}
+
 TEST_F(Restart, TwiceInAFrameOrInTheMiddleOfOneItStillArrives) {
   ASSERT_TRUE(Play());
   ASSERT_TRUE(Again("restart() restart()"));

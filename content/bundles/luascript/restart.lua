@@ -5,6 +5,7 @@ for name in pairs(package.loaded) do clients[name] = true end
 clients.init, clients.restart = nil, nil
 
 local function Forget()
+  CS.Druv.Base.MessageManager.Clear()  -- a listener of the old game that fails would stop those of the new
   for name in pairs(package.loaded) do
     if not clients[name] then package.loaded[name] = nil end
   end
