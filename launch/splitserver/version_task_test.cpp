@@ -169,6 +169,26 @@ TEST_F(VersionTasks, TheWriterFlushesByItselfAndGoesOnAfterAFileThatItCannotMake
   EXPECT_THAT(Log(), HasSubstr("Failed to create directory"));
 }
 
+TEST_F(VersionTasks, ScriptsMayPassNothingForAListOrATask) {
+  Run(R"(
+    local Res = CS.Druv.Res
+    local Checker, Recorder = Res.SplitServerHashChecker, Res.SplitServerFinishFileRecorder
+    Recorder.AddFiles(1, nil)
+    Recorder.AddFile(1, nil)
+    Checker.RecycleTasks(nil)
+    assert(not Recorder.IsInRecord(1, nil) and not Checker.IsInRemote(nil, nil))
+    assert(not Checker.CheckIsNeedDownloadBeforeRequest(nil, nil, 1))
+    assert(Checker.GetVersionTask(nil, 1, true, nil) == nil)
+    assert(Res.SplitServerPathMgr.GetResDownloadUrl(nil, "a") == nil)
+    failures = 0
+    local function Failed() failures = failures + 1 end
+    Checker.GetVersionTaskDicAsync(nil, 1, true, error, Failed)
+    Checker.SaveHashRemoteVirtualFileWithDic(nil, nil, nil, nil, error, Failed)
+    Res.SplitServerHttpWebRequest():Download(nil, function(isDone) assert(not isDone) Failed() end))");
+  EXPECT_EQ(Run("return failures").ToInt(), 3);
+  EXPECT_FALSE(fs::exists(Record(1)));
+}
+
 TEST_F(VersionTasks, ARenameTakesTheOldFilesPlace) {
   const FileTask task = TaskOf("a");
   EXPECT_TRUE(Recorder::FileRename(task));  // there is nothing to move

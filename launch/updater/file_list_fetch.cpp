@@ -2,12 +2,13 @@
 #include <filesystem>
 #include <functional>
 
-#include "assets/bundles/asset_bundle_manager.h"
+#include "assets/versions/hash_check.h"
 #include "core/runtime/worker_tasks.h"
 #include "engine/base/file.h"
 #include "engine/base/text.h"
 #include "engine/device/preferences.h"
 #include "engine/web/host_lookup.h"
+#include "engine/web/web_address.h"
 #include "launch/fetch/documents.h"
 #include "launch/fetch/file_list.h"
 #include "launch/fetch/multi_fetch.h"
@@ -15,7 +16,6 @@
 
 namespace global {
 
-using Druv::Base::AssetBundleManager;
 using Launch::FetchedFile;
 using Launch::kListArchiveName;
 using Launch::kListTextName;
@@ -30,8 +30,18 @@ namespace {
 constexpr int32_t kRequestTimeout = 20;
 constexpr int32_t kTryUnpackAndDownloadTime = 5;  // with more failures the plain list is fetched
 
+// With its port; empty for an address without a host.
 std::string HostOf(const std::string& url) {
-  return AssetBundleManager::GetDNS(url).value_or("");
+  const size_t slashes = url.find("//");
+  if (slashes == std::string::npos) return {};
+  const size_t begin = slashes + 2;
+  return url.substr(begin, url.find('/', begin) - begin);
+}
+
+std::string OnHost(std::string url, const std::string& host) {
+  const std::string own = HostOf(url);
+  if (!own.empty() && !host.empty()) url.replace(url.find("//") + 2, own.size(), host);
+  return url;
 }
 
 // The list's address on each host that serves the update file.
@@ -39,10 +49,7 @@ std::vector<std::string> ListUrls(const Value& updateFile) {
   std::vector<std::string> urls = Launch::TextsOf(updateFile["update_urls"]);
   if (urls.empty()) urls = {ToText(updateFile["update_url"])};
   const std::string filesUrl = ToText(updateFile["files_url"]);
-  for (std::string& url : urls) {
-    const std::string host = HostOf(url);
-    url = host.empty() ? filesUrl : Replace(filesUrl, "//" + HostOf(filesUrl), "//" + host);
-  }
+  for (std::string& url : urls) url = OnHost(filesUrl, HostOf(url));
   return urls;
 }
 
@@ -142,7 +149,7 @@ void U::DownloadFiles2Txt(const std::string& currentPatchUrl, const std::string&
 }
 
 void U::PrintDns(const std::string& url) try {
-  const std::string host = HostOf(url);
+  const std::string host = scenix::WebAddress::Parse(url).host;
   Log(host);
   const auto addresses = std::make_shared<std::vector<scenix::SocketAddress>>();
   Druv::Base::WorkerTasks::Run([=](std::stop_token) { *addresses = scenix::LookUpHost(host); },

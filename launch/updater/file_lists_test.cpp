@@ -1,5 +1,7 @@
 #include "assets/versions/old_res_version_manager.h"
+#include "assets/versions/split_server_res_ver_mgr.h"
 #include "engine/base/file.h"
+#include "engine/device/preferences.h"
 #include "launch/updater/assets_sync.h"
 #include "launch/updater/test_updater.h"
 
@@ -61,6 +63,31 @@ TEST_F(FileLists, WithoutOldVersionsTheServersListIsFetchedOnceAndAgainWhenItsCo
   scenix::WriteFileAtomic(Bundles() / "files.txt", "damaged");
   ASSERT_TRUE(Play());
   EXPECT_EQ(FinishId(), 1);
+}
+
+TEST_F(FileLists, WithResourcesOfTheServersOwnTheListIsNotWeighed) {
+  AmendPackage({{"is_open_old_res_version", false}});
+  PublishSecond();
+  const scenix::Delegate<void()> open = [] {
+    Druv::Base::SplitServerResVerMgr::IsOpenSplitServerRes = true;
+  };
+  U::onSetReviewFinish.Add(open);
+  const bool isPlaying = Play();
+  U::onSetReviewFinish.Remove(open);
+  ASSERT_TRUE(isPlaying);
+  EXPECT_THAT(Log(), testing::HasSubstr("for SplitServerRes, isOldRes: False"));
+  EXPECT_THAT(Log(), testing::Not(testing::HasSubstr("downLoad-res-size")));
+  EXPECT_EQ(Run("return edition"), "second");
+}
+
+TEST_F(FileLists, TheListIsAskedForOnEveryHostOfTheUpdateFile) {
+  AmendPackage({{"is_open_old_res_version", false}});
+  const scenix::TestServer broken([](const Request&) { return Answer{.status = 503}; });
+  AmendServer({{"files_url", broken.Url("/resource/1/files.txt")},
+               {"update_urls", scenix::ValueList{broken.Url("/a.json"), game.Url("/b.json")}}});
+  ASSERT_TRUE(Update());
+  EXPECT_EQ(events["update_file_finish"]["url"], game.Url("/resource/1/files2.bytes"));
+  EXPECT_EQ(scenix::Preferences::GetText("filesVer_new"), broken.Url("/resource/1/files2.bytes"));
 }
 
 TEST_F(FileLists, AfterThreeArchivesThatDoNotUnpackThePlainListIsTaken) {
