@@ -104,7 +104,8 @@ void Director::Advance() {
   const bool isAtEnd = reached >= duration - kEndTolerance;
   time_ = isAtEnd ? duration : reached;
   graph->Evaluate(time_, frame, wrapMode == WrapMode::Hold);
-  if (!isAtEnd || graph_ != graph || !isTimeShown_) return;
+  const bool wasInterrupted = graph_ != graph || !IsPlaying() || !isTimeShown_;
+  if (!isAtEnd || wasInterrupted) return;
 
   if (wrapMode == WrapMode::None) {
     Stop();

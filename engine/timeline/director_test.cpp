@@ -125,6 +125,30 @@ TEST_F(DirectorTest, ABehaviourMayStopItsDirectorAndPlayItAgain) {
   onHeard = nullptr;
 }
 
+TEST_F(DirectorTest, NoClipBeginsAfterABehaviourHasPausedThePlayNotEvenInItsLastFrame) {
+  Add("a", 0.1, 0.05);
+  Add("b", 0.2, 0.05);
+  onHeard = [&](const std::string& line) {
+    if (line == "end a") director_->Pause();
+  };
+  director_->Play();
+  EXPECT_THAT(Step(4), ElementsAre("start a", "a 1", "end a"));
+  EXPECT_EQ(director_->GetState(), Director::State::Paused);
+  director_->Play();
+  EXPECT_THAT(Step(), ElementsAre("start b", "b 1", "end b", "stop a", "stop b"));
+}
+
+TEST_F(DirectorTest, NoLaterClipBeginsAfterABehaviourHasSetTheTimeBack) {
+  Add("a", 0.1, 0.05);
+  Add("b", 0.2, 1);
+  onHeard = [&](const std::string& line) {
+    if (line == "end a") director_->SetTime(0);
+  };
+  director_->Play();
+  EXPECT_THAT(Step(3), ElementsAre("start a", "a 1", "end a"));
+  EXPECT_EQ(director_->GetTime(), 0);
+}
+
 TEST_F(DirectorTest, AFailingClipAndAnUnloadedTimelineDontEndThePlay) {
   Add("a", 0, 0.25);
   onHeard = [](const std::string& line) {

@@ -52,16 +52,21 @@ void PlayableGraph::Evaluate(double time, const FrameData& frame, bool holds) {
     if (isOver && frame.kind == FrameData::Kind::Playback) Process(entry, entry.end, frame);
     Pause(entry, isOver ? Stage::Passed : Stage::Ahead, frame);
   };
-  for (Entry& entry : entries_) endIfOver(entry);
+  const auto goesOn = [this, before = interruptions_] { return interruptions_ == before; };
   for (Entry& entry : entries_) {
-    if (isStopped_ || entry.start > time) break;
+    if (goesOn()) endIfOver(entry);
+  }
+  for (Entry& entry : entries_) {
+    if (!goesOn() || entry.start > time) break;
     if (entry.stage != Stage::Ahead) continue;
     entry.stage = Stage::Active;
     entry.playable.SetTime((std::min(time, entry.end) - entry.start) * entry.playable.GetSpeed());
     Guard([&] { entry.behaviour->OnClipStart(entry.playable, frame); });
-    endIfOver(entry);
+    if (goesOn()) endIfOver(entry);
   }
-  for (Entry& entry : entries_) Process(entry, time, frame);
+  for (Entry& entry : entries_) {
+    if (goesOn()) Process(entry, time, frame);
+  }
 }
 
 void PlayableGraph::Process(Entry& entry, double time, const FrameData& frame) {
@@ -81,6 +86,7 @@ void PlayableGraph::Pause(Entry& entry, Stage next, const FrameData& frame) {
 }
 
 void PlayableGraph::Seek(double time) {
+  ++interruptions_;
   for (Entry& entry : entries_) {
     if (entry.stage == Stage::Active) continue;
     entry.stage = entry.start < time && entry.end <= time ? Stage::Passed : Stage::Ahead;
@@ -88,6 +94,7 @@ void PlayableGraph::Seek(double time) {
 }
 
 void PlayableGraph::PauseClips() {
+  ++interruptions_;
   for (Entry& entry : entries_) Pause(entry, Stage::Ahead, {});
 }
 

@@ -20,6 +20,7 @@ class PlayableGraph {
 
   void Start();
   // Brings the clips to `time`. With `holds`, those that reach to the end stay active there.
+  // It goes no further once a behaviour has paused or stopped the play, or set its time.
   void Evaluate(double time, const FrameData& frame, bool holds);
   // The clips that lie before `time` are passed without playing, later ones play (again).
   void Seek(double time);
@@ -44,6 +45,7 @@ class PlayableGraph {
   std::vector<Entry> entries_;  // by start
   double duration_;
   bool isStopped_ = false;
+  unsigned interruptions_ = 0;  // by which Evaluate sees that its time holds no longer
 };
 
 }  // namespace scenix
