@@ -214,10 +214,12 @@ void Binding::BindingEventTrack(Director, Output binding, Action action) const {
 void Binding::BindingFlashTrack(Director director, Output binding, Action action) const {
   auto& track = TrackOf<FlashTrack>(binding);
   const Role& caster = CasterOf(action);
-  if (caster.player && Reaches(action, track.segment)) {
-    track.SetClipNodes(track.IsAtCaster() ? Nodes{caster.node}
-                                          : NodesOf(TargetsOf(action, track.segment)));
-  }
+  if (!caster.player || !Reaches(action, track.segment))
+    track.SetClipNodes({});
+  else if (track.IsAtCaster())
+    track.SetClipNodes({caster.node});
+  else
+    track.SetClipNodes(NodesOf(TargetsOf(action, track.segment)));
   BindToNode(director, binding, action);
 }
 
@@ -225,7 +227,7 @@ void Binding::BindingParticleSpawnTrack(Director director, Output binding, Actio
   auto& track = TrackOf<ParticleSpawnTrack>(binding);
   const Role& caster = CasterOf(action);
   Ref<scenix::Transform> parent;
-  track.parents.clear();
+  track.ForgetPlaces();
   if (track.bindingStamp == TrackBindingStamp::Binding_Dest) {
     for (const auto& target : TargetsOf(action, track.segment, Missing::PassedOver)) {
       if (target->roleGO) track.parents.push_back(target->roleGO->GetTransform());

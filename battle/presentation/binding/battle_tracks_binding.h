@@ -13,7 +13,7 @@ class EpisodeAction;
 // is known by its exact class; others stay as they are. Targets without a role are left out.
 //
 // Tracks of a hit that the action doesn't reach are muted: trigger, event, sound and main effect.
-// Main thread.
+// Its flashes, and its effects at the targets, have no place and show nothing. Main thread.
 class BattleTracksBinding {
  public:
   using Director = scenix::Ref<scenix::Director>;

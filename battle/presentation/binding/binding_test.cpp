@@ -107,6 +107,8 @@ TEST_F(UIAssistantTest, TheShownNodeTakesThePlaceOfABattlesActors) {
   const auto own = Add<FlashTrack, FlashClip>(0, 1), others = Add<FlashTrack, FlashClip>(0, 1);
   own.track->bindingStamp = TrackBindingStamp::Binding_Src;
   others.track->bindingStamp = TrackBindingStamp::Binding_Dest;
+  const auto spawn = Add<ParticleSpawnTrack, ParticleSpawnClip>(0, 1);
+  spawn.track->bindingStamp = TrackBindingStamp::Binding_Dest;
   Add<AnimationSpeedTrack, AnimationSpeedClip>(0, 1)->speed = 3;
   const auto sound = skill->AddTrack<scenix::AudioTrack>();
   const auto hitSound = skill->AddTrack<AudioExTrack>();
@@ -117,6 +119,7 @@ TEST_F(UIAssistantTest, TheShownNodeTakesThePlaceOfABattlesActors) {
   EXPECT_EQ(attack.clip->source, NodeOf(0));
   EXPECT_TRUE(attack.clip->dest.empty());
   EXPECT_THAT(own.clip->nodes, ElementsAre(NodeOf(0)));
+  EXPECT_TRUE(others.clip->nodes.empty() && !spawn.clip->parent);
   EXPECT_EQ(CardOf(0)->animator->speed, 3);
   EXPECT_EQ(show->director->GetBinding(sound), show->audioSource);
   EXPECT_FALSE(show->director->GetBinding(hitSound) || show->director->GetBinding(others.track));

@@ -42,13 +42,15 @@ void BindAudio(Track& track, const UIAssistant& show) {
 
 void BindFlash(Track& track, const UIAssistant& show) {
   auto& flash = static_cast<FlashTrack&>(track);
-  if (!flash.IsAtCaster()) return;
+  if (!flash.IsAtCaster()) return flash.SetClipNodes({});
   flash.SetClipNodes({show.node});
   BindNode(track, show);
 }
 
 void BindSpawn(Track& track, const UIAssistant& show) {
-  if (static_cast<ParticleSpawnTrack&>(track).bindingStamp > TrackBindingStamp::Binding_Src) return;
+  auto& spawn = static_cast<ParticleSpawnTrack&>(track);
+  spawn.ForgetPlaces();
+  if (spawn.bindingStamp > TrackBindingStamp::Binding_Src) return;
   show.director->SetBinding(&track, show.node ? show.node->GetTransform() : nullptr);
 }
 

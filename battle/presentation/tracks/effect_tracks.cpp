@@ -57,6 +57,14 @@ void ParticleSpawnClip::Fill(ParticleSpawnBehaviour& behaviour, const Director&)
   behaviour.parents = parents;
 }
 
+void ParticleSpawnTrack::ForgetPlaces() {
+  parents.clear();
+  for (const auto& clip : GetClipAssets<ParticleSpawnClip>()) {
+    clip->parent = nullptr;
+    clip->parents.clear();
+  }
+}
+
 void ParticleSpawnTrack::FillClips(const Director& director) {
   const auto parent = director.GetBindingAs<scenix::Transform>(this);
   if (!parent && parents.empty()) return;

@@ -58,6 +58,7 @@ class ParticleSpawnClip : public BattleClip<ParticleSpawnBehaviour> {
 class ParticleSpawnTrack : public BattleTrack {
  public:
   Drives GetDrives() const override { return Drives::Transform; }
+  void ForgetPlaces();  // its own and its clips', which are those of the play before
 
   TrackBindingStamp bindingStamp = TrackBindingStamp::Binding_Default;
   int32_t segment = 0;

@@ -140,6 +140,20 @@ TEST_F(EffectTracksTest, ASpawnFollowsTheTargetsOfEachAction) {
   EXPECT_THAT(Parents(), ElementsAre(RoleOf(7)->roleGO));
 }
 
+TEST_F(EffectTracksTest, AHitThatAnActionLacksShowsNothingOnTheTargetsOfTheActionBefore) {
+  const auto spawn = Add<ParticleSpawnTrack, ParticleSpawnClip>(0, 1);
+  const auto flash = Add<FlashTrack, FlashClip>(0, 1);
+  spawn->prefab = flash->prefab = bolt;
+  spawn.track->segment = flash.track->segment = 1;
+  spawn.track->bindingStamp = TrackBindingStamp::Binding_Dest;
+  for (const RoleIds& second : {RoleIds{8}, RoleIds{6, 8}}) {
+    Cast({{7}, second});
+    EXPECT_EQ(Instances("Bolt").size(), 2 * second.size());
+    Cast({{7}});
+    EXPECT_THAT(Instances("Bolt"), IsEmpty());
+  }
+}
+
 TEST_F(EffectTracksTest, AFlashKeepsItsNodesWhenTheSkillIsBoundAgain) {
   const auto flash = Add<FlashTrack, FlashClip>(0.25, 1);
   flash->prefab = bolt;
