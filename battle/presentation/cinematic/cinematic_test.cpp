@@ -5,6 +5,7 @@
 #include "battle/presentation/test_stage.h"
 #include "battle/presentation/tracks/outside_skill_track.h"
 #include "battle/presentation/tracks/particle_attack_track.h"
+#include "core/runtime/static_cleanup.h"
 #include "engine/audio/audio_source.h"
 #include "engine/draw/camera.h"
 #include "engine/draw/material.h"
@@ -192,6 +193,14 @@ TEST_F(CinematicTest, BannersAndTheirDataGoWithTheBattle) {
   EXPECT_THAT(Instances("large"), IsEmpty());
   EXPECT_THROW(player->InsertSkillDetail(7, "Slash", {}, ""), scenix::Error);
   EXPECT_EQ(BattleOutsideSkillManager::skillInfoCache.Size(), 0u);
+}
+
+TEST_F(CinematicTest, ARestartForgetsWhatBannersShow) {
+  BattleOutsideSkillManager::SetSkillInfoData(7, "Slash", colors, "");
+  BattleOutsideSkillManagerNew::SetSkillInfoData(7, "slash", "Slash", colors, "");
+  Base::StaticVariableCleanupManager::CleanupAll();
+  EXPECT_EQ(BattleOutsideSkillManager::skillInfoCache.Size(), 0u);
+  EXPECT_EQ(BattleOutsideSkillManagerNew::skillInfoCache.Size(), 0u);
 }
 
 }  // namespace

@@ -41,7 +41,17 @@ void BattleCutscene::ReleaseInput(Ref<BattleInput> input) {
 }
 
 void SteppedCutscene::Play() {
-  if (!isPlaying) StartRoutine(PlayWork());
+  if (!isPlaying) StartRoutine(PlayToAnEnd());
+}
+
+// The battle waits for as long as it is playing.
+scenix::Routine SteppedCutscene::PlayToAnEnd() {
+  try {
+    co_await PlayWork();
+  } catch (...) {
+    isPlaying = false;
+    throw;
+  }
 }
 
 bool SteppedCutscene::IsPlaying() const {

@@ -31,7 +31,8 @@ class BattleCutscene : public scenix::Component {
   scenix::Ref<BattlePlayer> player;
 };
 
-// One that is told by a routine, which the player can hurry on.
+// One that is told by a routine, which the player can hurry on. An error in it is logged and ends
+// the scene.
 class SteppedCutscene : public BattleCutscene {
  public:
   void Play() override;  // nothing while it plays
@@ -48,6 +49,9 @@ class SteppedCutscene : public BattleCutscene {
   // Until the player asks to go on, which is used up, or the seconds have passed. It doesn't look
   // at the input in the frame in which they have.
   scenix::Routine AwaitInput(float seconds, bool* wasAsked = nullptr);
+
+ private:
+  scenix::Routine PlayToAnEnd();
 };
 
 // One that consists of lines of text and takes the battle's taps.

@@ -87,6 +87,19 @@ TEST_F(CutscenesTest, ADialogueTypesWholeCharactersAndGoesOnByTapsOrByItself) {
   EXPECT_EQ(Handlers(), handlers);
 }
 
+TEST_F(CutscenesTest, ASceneThatFailsDoesNotHoldTheBattleUp) {
+  const auto dialog = New<BattleCutsceneDialog>();
+  const auto doomed = Line("b", 12);
+  dialog->autoNext = 0.25f;
+  dialog->shotList = {{{}, {}, {Line("a"), doomed}, {}}};
+  BattleEvent::OnBattleDialog.Add([doomed](int32_t) { scenix::DestroyImmediate(doomed); });
+  Begin(dialog);
+  EXPECT_TRUE(dialog->IsPlaying());
+  Pass(1);
+  EXPECT_FALSE(dialog->IsPlaying());
+  EXPECT_EQ(TakeErrors().size(), 1u);
+}
+
 TEST_F(CutscenesTest, ASelectionWaitsAndAStoppedDialogueLeavesNoHandler) {
   const auto dialog = New<BattleCutsceneDialog>();
   auto* fade = scenix::Create<scenix::AnimationClip>();

@@ -72,6 +72,15 @@ TEST_F(StageTest, OneGroupOfLightsIsOnInEachLayer) {
                                         "Error: Can't find light group，index =3"));
 }
 
+TEST_F(StageTest, ALightThatIsAskedForBeforeTheFirstFrameStaysOn) {
+  const auto lights = SceneObject::Create("Lights")->AddComponent<LightController>();
+  const auto light = SceneObject::Create("Light")->AddComponent<scenix::Light>();
+  lights->lightGroup = {std::make_shared<LightGroup>(LightGroup{light, {}})};
+  lights->SwitchLight(0);
+  Pass(kFrame);
+  EXPECT_TRUE(light->IsActiveAndEnabled());
+}
+
 TEST_F(StageTest, ACatalogueKeepsTheFirstMaterialOfAName) {
   auto* catalogue = scenix::Create<MaterialAsset>();
   auto *first = scenix::Create<scenix::Material>(), *second = scenix::Create<scenix::Material>();
