@@ -99,6 +99,7 @@ class DynamicAtlasManager : public scenix::Component {
   bool enableVisibilityManager = false;
 
  private:
+  class Restart;
   struct Handle {
     int page;
     int slot;

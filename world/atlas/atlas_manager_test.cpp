@@ -1,3 +1,4 @@
+#include "core/runtime/static_cleanup.h"
 #include "engine/lua/lua_env.h"
 #include "world/atlas/test_atlas.h"
 
@@ -145,6 +146,14 @@ TEST_F(AtlasTest, DisablingItAnswersWhoWaitsAndItCanBeOpenedAgain) {
   Manager::Open(false);
   EXPECT_FALSE(atlas->TryAcquireById(1, proxy));
   EXPECT_TRUE(Put(1, Source(8, 8)));
+}
+
+TEST_F(AtlasTest, ARestartAnswersWhoWaitsAlsoWithoutAManager) {
+  scenix::DestroyImmediate(atlas);
+  const auto answers = std::make_shared<std::vector<Sprite>>();
+  Manager::GetSpriteCS(1, "red", [answers](Sprite sprite) { answers->push_back(sprite); });
+  Druv::Base::StaticVariableCleanupManager::CleanupAll();
+  EXPECT_EQ(*answers, std::vector<Sprite>(1));
 }
 
 TEST_F(AtlasTest, ScriptsAskByIdsOfTheirOwnOrByNames) {

@@ -2,6 +2,7 @@
 #include <utility>
 
 #include "assets/bundles/asset_loader.h"
+#include "core/runtime/static_cleanup.h"
 #include "engine/base/guard.h"
 #include "engine/base/text.h"
 #include "engine/object/class.h"
@@ -37,6 +38,15 @@ SpriteAcquireResult AcquireLive(int id) {
 
 }  // namespace
 
+// A restart ends the loads that are under way. Without a manager, whose end answers those who wait,
+// later requests for their ids would queue up behind them for good.
+class Manager::Restart final : public Druv::Base::IStaticCleanup {
+ public:
+  void CleanupStaticVariables() override { AnswerAllWaiting(); }
+  int GetCleanupPriority() override { return 100; }
+  std::string GetCleanupTargetName() override { return "DynamicAtlasManager"; }
+};
+
 int Manager::GetEnsureAssetId(const std::string& assetName, const std::string& bundleName) {
   return static_cast<int>(HashOf(assetName) ^
                           (HashOf(bundleName.empty() ? "sprites" : bundleName) * 397));
@@ -64,6 +74,8 @@ void Manager::GetSpriteCsWithResult(int id, const std::string& assetName,
   std::vector<ResultCallback>& waiting = _pendingLoads[id];
   waiting.push_back(callback);
   if (waiting.size() > 1) return;
+  static const auto restart = std::make_shared<Restart>();
+  Druv::Base::StaticVariableCleanupManager::RegisterCleanupTarget(restart);
   const auto take = [id, assetName](const scenix::Value& asset) {
     const auto* object = asset.As<scenix::Ref<scenix::Object>>();
     OnAssetLoadCompleted(

@@ -82,7 +82,7 @@ void Item::NotifyPositionChanged() {
 }
 
 void Item::RequestLoadIfNeeded() {
-  if (_loaded || !Manager::IsOpen() || _assetName.empty()) return;
+  if (IsLoaded() || !Manager::IsOpen() || _assetName.empty()) return;
   if (_assetId == 0) _assetId = Manager::GetEnsureAssetId(_assetName, "");  // named while closed
   _pendingLoadAssetId = _assetId;
   const auto take = [self = scenix::Ref(this), id = _assetId](const SpriteAcquireResult& result) {
@@ -117,6 +117,10 @@ void Item::ReleaseIfConfigured() {
   if (!releaseWhenInvisible || !HoldsReference()) return;
   ReleaseReference();
   ClearSprite();
+}
+
+bool Item::IsLoaded() const noexcept {
+  return _loaded && (!_isUsingAtlas || proxy_);
 }
 
 // The sprite ends with the atlas, and so does the reference.

@@ -34,7 +34,7 @@ class DynamicAtlasSpriteItem : public scenix::Component {
 
   int AssetId() const noexcept { return _assetId; }  // 0 while the atlas is closed
   scenix::Ref<scenix::SpriteRenderer> SpriteRenderer() const noexcept { return _sr; }
-  bool IsLoaded() const noexcept { return _loaded; }
+  bool IsLoaded() const noexcept;  // no longer when its sprite has ended with the atlas
   bool IsUsingAtlas() const noexcept { return _isUsingAtlas; }
 
   std::vector<std::string> SpriteSwitcherNameList;  // for the artists

@@ -111,5 +111,18 @@ TEST_F(SpriteItemTest, AWatcherThatWasDisabledGoesOnAndItemsOutliveTheAtlas) {
   EXPECT_EQ(Pins("red"), 1);
 }
 
+TEST_F(SpriteItemTest, AnItemWhoseSpriteEndedWithTheAtlasCanLoadItAgain) {
+  Manager::Open(false);
+  const Item item = MakeItem("red");
+  ASSERT_TRUE(Await(item));
+  atlas->SetEnabled(false);
+  atlas->SetEnabled(true);
+  Manager::Open(false);
+  EXPECT_FALSE(item->IsLoaded());
+  item->RequestLoadIfNeeded();
+  ASSERT_TRUE(Await(item));
+  EXPECT_EQ(ColorOf(item->SpriteRenderer()->sprite), kRed);
+}
+
 }  // namespace
 }  // namespace Vendar::DynamicAtlas
