@@ -1,3 +1,4 @@
+#include "engine/physics/colliders.h"
 #include "engine/scene/stored.h"
 #include "world/effects/particle_quality_controller.h"
 #include "world/effects/simple_tm_outline.h"
@@ -76,14 +77,13 @@ TEST_F(ViewEffectsTest, AnOutlineIsStoredWithItsTextAndFollowsIt) {
 
 TEST_F(ViewEffectsTest, ASpriteButtonTakesSlowDriftForAClick) {
   const auto button = Make<TextMeshUtil::SpriteButton>();
+  button->GetSceneObject()->AddComponent<BoxCollider>()->size = {20, 1, 20};
   int clicks = 0;
   button->RegisterClickEvent([&] { ++clicks; });
   const auto pressAndDrift = [&](float pixelsAFrame) {
     Press({200, 200});
-    button->OnColliderPointer(ColliderPointer::Down);
     for (int frame = 1; frame <= 5; ++frame) MoveTo({200 + frame * pixelsAFrame, 200});
     Release();
-    button->OnColliderPointer(ColliderPointer::Up);
     return std::exchange(clicks, 0);
   };
   EXPECT_EQ(pressAndDrift(2), 0);
