@@ -21,6 +21,7 @@
 #include "luahost/lua_environment.h"
 #include "luahost/lua_manager.h"
 #include "luahost/main_loop.h"
+#include "net/connection/server_info.h"
 #include "pack/output.h"
 #include "pack/settings.h"
 
@@ -119,6 +120,7 @@ void LaunchGame::Close() {
   Druv::Res::SplitServerFinishFileRecorder::StopWriter();
   Druv::Res::SplitServerFinishFileRecorder::Clear();
   Druv::Base::SplitServerResVerMgr::Dispose();
+  Druv::Script::ServerInfo::Instance()->Clear();
   // The manager does this at its end, but the run may not have come so far as to make one.
   Manager::trackEvent.Remove(&Updater::TrackEventHandler);
   Manager::ForgetLists();
