@@ -65,6 +65,7 @@ class MiniGameAssetBundleManager : public scenix::Component {
   void LoadAsync(const std::string& assetBundleName, AssetBundleLoadCallBack callFun);
   Record LoadAssetBundleAsync(const std::string& assetBundleName, AssetBundleLoadCallBack callFun);
   // With the last reference the bundle ends in the next update, with all that was loaded from it.
+  // One that is still on its way ends when it has arrived, and its dependencies no sooner.
   void Unload(const std::string& assetBundleName);
   void UnloadAssetBundleAsync(const std::string& assetBundleName);
 
@@ -102,6 +103,7 @@ class MiniGameAssetBundleManager : public scenix::Component {
   void Drop(const Record& record);
   static void DoDependsRef(AssetBundleRecord& record);
   void Release(const Record& record);
+  bool IsAwaited(const Record& record) const;
   void DoUnload(const Record& record);
 
   void UpdateLoad();

@@ -26,6 +26,13 @@ bool IsSettled(const AssetBundleRecord& record) {
   return record.dependLoadingCount == 0 && record.request && record.request->IsDone();
 }
 
+// At any depth.
+bool Needs(const AssetBundleRecord& dependant, const Record& record) {
+  return std::ranges::any_of(dependant.depends, [&](const Record& dependency) {
+    return dependency == record || Needs(*dependency, record);
+  });
+}
+
 }  // namespace
 
 void AssetBundleRecord::Dispose() {
@@ -217,11 +224,18 @@ void MiniGameAssetBundleManager::UpdateReady() {
   }
 }
 
+// A bundle that is on its way can be asked for again, and counts on its dependencies then.
+bool MiniGameAssetBundleManager::IsAwaited(const Record& record) const {
+  const auto awaits = [&](const auto& entry) {
+    return entry.second == record || Needs(*entry.second, record);
+  };
+  return std::ranges::any_of(m_loadingABList, awaits) || std::ranges::any_of(m_readyABList, awaits);
+}
+
 void MiniGameAssetBundleManager::UpdateUnLoad() {
   for (auto queued = m_unloadABList.begin(); queued != m_unloadABList.end();) {
     const Record record = queued->second;
-    const bool isOnItsWay = !m_loadedABList.Contains(record->assetBundleName);
-    if (record->refCount == 0 && isOnItsWay) {
+    if (record->refCount == 0 && IsAwaited(record)) {
       ++queued;
       continue;
     }

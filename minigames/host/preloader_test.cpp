@@ -152,6 +152,23 @@ TEST_F(PreloaderTest, TenDownloadsRunAtOnceAndOneThatIsGivenUpGoesWhenItArrives)
   EXPECT_TRUE(records[9]->ab);
 }
 
+TEST_F(PreloaderTest, ABundleThatIsAskedForAgainOnItsWayStillHasItsDependencies) {
+  Start(3, R"({"2": [1], "1": [0]})");
+  const auto middle = Load("b1");
+  ASSERT_TRUE(RunUntilArrived(1));
+  Answer("b2_7", 3, {.status = 503});  // each try takes a frame
+  Load("b2");
+  preloader->Unload("b1");
+  preloader->Unload("b2");
+  Frames();
+  Load("b2");
+  ASSERT_TRUE(RunUntilArrived(3));
+  EXPECT_TRUE(middle->ab && middle->depends[0]->ab);
+  preloader->Unload("b2");
+  Frames();
+  EXPECT_THAT(AssetBundle::AllLoaded(), IsEmpty());
+}
+
 TEST_F(PreloaderTest, BundlesThatWaitForADependencyLeaveItASlotForItsNewTry) {
   ValueMap dependencies;
   for (int i = 1; i < 14; ++i) dependencies.Set(ToText(i), ValueList{0});
@@ -224,6 +241,23 @@ TEST_F(PreloaderTest, WithoutAManifestItEndsItsObject) {
        {"http://cdn.invalid", "http://127.0.0.1.invalid", "http://127.0.0.1:1@x"}) {
     EXPECT_THAT(failure(url), HasSubstr("no https address"));
   }
+}
+
+using LoadMgrTest = zerk::MiniScene;
+
+TEST_F(LoadMgrTest, HandsOverWhatIsOfTheKindAskedFor) {
+  AddText("note", "hello");
+  AddTemplate("ball", R"({"name": "Ball"})");
+  Lua(R"(local mgr = Base.LoadMgr.Instance
+         mgr:Create(function(path, callback) callback(_G[path]) end)
+         mgr:LoadText("note", Note)
+         mgr:LoadTexture2D("note", Note)
+         mgr:LoadPrefab("ball", function(copy) Note(copy ~= ball) end)
+         Fails(function() mgr:LoadText("ball", Note) end, "ball is no TextAsset")
+         Fails(function() mgr:LoadPrefab("lost", Note) end, "lost is no SceneObject")
+         mgr:Create(nil)
+         Fails(function() mgr:LoadAsset("note", Note) end, "empty callback"))");
+  EXPECT_EQ(TakeNotes(), "hello nil true");
 }
 
 std::string calls;
