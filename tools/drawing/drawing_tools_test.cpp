@@ -110,5 +110,20 @@ TEST_F(DrawingToolsTest, HeroShadowIsWrittenWhenItChangesAndSaved) {
   EXPECT_EQ(helper->config->m_shadowAngle, 30);
 }
 
+TEST_F(DrawingToolsTest, HeroWearsATrialMaterialUntilHisOwnIsResumed) {
+  const auto hero = SceneObject::Create("Hero");
+  const auto body = hero->AddComponent<SkinnedMeshRenderer>();
+  const Ref<Material> skin = Create<Material>();
+  body->SetSharedMaterial(skin);
+  const auto helper = canvas->AddComponent<UIHeroHelper>();
+  helper->uiActorObj = hero->AddComponent<Card>();
+  log.Take();  // it misses its settings
+  helper->targetMat = Create<Material>();
+  helper->ChangeMat();
+  EXPECT_EQ(body->GetSharedMaterial(), helper->targetMat);
+  helper->ResumeOriginMaterial();
+  EXPECT_EQ(body->GetSharedMaterial(), skin);
+}
+
 }  // namespace
 }  // namespace global

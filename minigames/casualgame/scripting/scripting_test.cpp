@@ -1,6 +1,7 @@
 #include <gmock/gmock.h>
 
 #include "engine/animation/animator.h"
+#include "engine/device/input.h"
 #include "engine/frame/frame_loop.h"
 #include "engine/object/register.h"
 #include "engine/ui/events/send.h"
@@ -89,6 +90,53 @@ TEST_F(CasualScriptsTest, PointerForwardersHandOnWhatIsSwitchedOn) {
   FrameLoop::SetPaused(false);
   EXPECT_EQ(TakeNotes(), "t.OnPointerClick t.OnApplicationPause");
   Lua("assert(thing.hasLuaBehvEvent and thing.luaBehaviour)");
+}
+
+TEST_F(CasualScriptsTest, DragsAndHoversReachTheFunctionsOfTheirNames) {
+  PlaceBound(
+      R"({"class": "LuaBehvEvent_PointerDrag", "fields": {"hasOnBeginDrag": true, "hasOnDrag": true}},
+                {"class": "LuaBehvEvent_PointerMove", "fields": {"hasOnPointerExit": true}})",
+      "Noting('t', 'OnBeginDrag', 'OnDrag', 'OnEndDrag', 'OnPointerEnter', 'OnPointerExit')");
+  const auto thing = SceneObject::Find("Thing");
+  const auto event = std::make_shared<PointerEvent>();
+  SendEvent(thing, &EnterHandler::OnPointerEnter, event);
+  SendEvent(thing, &BeginDragHandler::OnBeginDrag, event);
+  SendEvent(thing, &DragHandler::OnDrag, event);
+  SendEvent(thing, &EndDragHandler::OnEndDrag, event);
+  SendEvent(thing, &ExitHandler::OnPointerExit, event);
+  EXPECT_EQ(TakeNotes(), "t.OnBeginDrag t.OnDrag t.OnPointerExit");
+}
+
+TEST_F(CasualScriptsTest, ATapOnItsColliderReachesTheTable) {
+  Place(R"({"name": "Eye", "tag": "MainCamera", "position": [0, 0, -5],
+            "components": [{"class": "Camera"}]})");
+  PlaceBound(R"({"class": "BoxCollider", "fields": {"size": [99, 99, 1]}},
+                {"class": "LuaBehvEvent_Mouse"})",
+             "Noting('t', 'OnMouseDown', 'OnMouseUpAsButton')");
+  Input::PressTouch(0, {100, 100});
+  Input::ReleaseTouch(0);
+  Frames(3);
+  EXPECT_EQ(TakeNotes(), "t.OnMouseDown t.OnMouseUpAsButton");
+}
+
+TEST_F(CasualScriptsTest, ACopyOutOfAPoolGetsItsOwnTableAndReferences) {
+  AddTemplate("ball", R"({"name": "Ball", "components": [{"class": "LuaBehv"},
+    {"class": "TulmReferCollection", "fields": {"data": [{"key": "tail", "gameObject": "#tail"}]}}],
+    "children": [{"name": "Tail", "id": "tail"}]})");
+  PlaceGame(R"({"class": "TulmPoolMgr"})");
+  Frames(2);
+  Lua(R"(local Game = TulmG.TulmGame
+         Game.Instance.createLuaComponentDel = function(object)
+           local behv = object:GetComponent(Pelvar.LuaBehv)
+           behv.luaComp = {}
+           behv.referCol:Bind(behv.luaComp)
+         end
+         Game.WarmPool("balls", ball)
+         for _ = 1, 3 do
+           local copy = Game.PoolObject("balls")
+           Same(Pelvar.LuaBehvExt.GetLuaComp(copy).tail.transform.parent, copy.transform)
+         end)");
+  EXPECT_THAT(TakeProblems(), IsEmpty());
 }
 
 TEST_F(CasualScriptsTest, ForwardersOfTheSceneUseOneHolderForTheirNumbers) {
