@@ -9,6 +9,7 @@
 #include "core/config/ab_path_key.h"
 #include "core/config/res_key.h"
 #include "engine/base/log.h"
+#include "engine/object/given.h"
 #include "engine/object/json.h"
 #include "engine/object/register.h"
 #include "engine/scene/scene_object.h"
@@ -60,7 +61,7 @@ scenix::Routine ChannelCfg::Load() {
     }
     const scenix::Value document = scenix::ParseJson(text);
     if (document.AsMap() == nullptr) throw scenix::Error(url + " is no JSON object");
-    *assetsUpdateInfo = *document.AsMap();
+    scenix::Given(assetsUpdateInfo) = *document.AsMap();
     loadedCallback(this);
     loadedCallback.Clear();
   } catch (const std::exception& error) {

@@ -7,6 +7,7 @@
 
 #include "engine/base/error.h"
 #include "engine/base/file.h"
+#include "engine/base/limits.h"
 #include "engine/base/log.h"
 #include "engine/object/register.h"
 
@@ -37,8 +38,7 @@ int32_t ReadShared(const std::string& path) {
 }  // namespace
 
 scenix::Bytes& FileEd::GetBytes(int32_t size) {
-  if (size < 0) throw scenix::Error(fmt::format("a buffer can't have {} bytes", size));
-  const auto wanted = static_cast<size_t>(size);
+  const size_t wanted = scenix::CheckedCount(size, "bytes of a buffer", scenix::kMostBytesAtOnce);
   if (fileBuff && fileBuff->size() >= wanted) return *fileBuff;
   const size_t rounded = (wanted + MIN_BUFF_SIZE - 1) / MIN_BUFF_SIZE * MIN_BUFF_SIZE;
   fileBuff = scenix::Bytes(rounded);

@@ -60,7 +60,8 @@ SmartThreadPool::SmartThreadPool() : jobs_(std::make_shared<Jobs>()) {}
 // The object counts as made before the first thread, so that its destructor ends the threads that
 // are there when a further one can't be started.
 SmartThreadPool::SmartThreadPool(int threadCount) : SmartThreadPool() {
-  if (threadCount < 0) {
+  constexpr int kMostThreads = 256;
+  if (threadCount < 0 || threadCount > kMostThreads) {
     throw scenix::Error(fmt::format("a thread pool can't have {} threads", threadCount));
   }
   for (int i = 0; i < threadCount; ++i) m_Threads.emplace_back([jobs = jobs_] { jobs->Run(); });

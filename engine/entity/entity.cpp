@@ -3,11 +3,13 @@
 #include <algorithm>
 
 #include "engine/base/format.h"
+#include "engine/base/limits.h"
 #include "engine/object/register.h"
 
 namespace scenix {
 
-EntityArray::EntityArray(int length) : entities(static_cast<size_t>(std::max(length, 0))) {}
+EntityArray::EntityArray(int length)
+    : entities(CheckedCount(std::max(length, 0), "entities in an array")) {}
 
 Entity EntityArray::Get(int index) const {
   if (index < 0 || index >= GetLength()) {

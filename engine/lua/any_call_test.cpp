@@ -1,3 +1,4 @@
+#include <string>
 #include <vector>
 
 #include <gtest/gtest.h>
@@ -13,7 +14,13 @@ namespace {
 TEST(LuaBinding, StandsAnyCallWithAnyArguments) {
   std::vector<const Class*> classes;
   for (const Class* type : Class::All()) {
-    if (type->GetFullName().starts_with("scenix.")) classes.push_back(type);  // not a test's
+    const std::string& name = type->GetFullName();
+    // The tests' own classes are not of the engine. What reaches the network or writes files is
+    // left to the client's test, which confines it.
+    if (name.starts_with("scenix.") && name != "scenix.WebRequest" &&
+        name != "scenix.BundleDownload" && name != "scenix.Preferences") {
+      classes.push_back(type);
+    }
   }
   const LogRecorder log;
   LuaEnv env;

@@ -6,6 +6,7 @@
 
 #include "engine/base/dense_memory.h"
 #include "engine/base/error.h"
+#include "engine/base/limits.h"
 #include "engine/lua/lent_memory.h"
 #include "engine/lua/lua_class.h"
 #include "engine/lua/lua_env.h"
@@ -217,10 +218,15 @@ int LuaCore::Call(lua_State* state, int arguments, int results) {
 }
 
 int LuaCore::EnterAgain() {
-  if (environment_ != nullptr) return lua_gettop(state_);
-  --entries_;
-  lock_.unlock();
-  throw Error("the script environment has ended");
+  try {
+    if (environment_ == nullptr) throw Error("the script environment has ended");
+    RequireStackRoom("calls between scripts and the client");
+  } catch (const Error&) {
+    --entries_;
+    lock_.unlock();
+    throw;
+  }
+  return lua_gettop(state_);
 }
 
 void LuaCore::LeaveAgain() {

@@ -3,12 +3,13 @@
 #include <algorithm>
 
 #include "engine/base/format.h"
+#include "engine/base/limits.h"
 #include "engine/object/register.h"
 
 namespace scenix {
 
 TransformList::TransformList(int capacity) {
-  transforms_.reserve(static_cast<size_t>(std::max(capacity, 0)));
+  transforms_.reserve(CheckedCount(std::max(capacity, 0), "transforms in a list"));
 }
 
 void TransformList::Add(Ref<Transform> transform) {

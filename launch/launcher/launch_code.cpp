@@ -3,6 +3,7 @@
 #include "engine/base/log.h"
 #include "engine/code/code_loader.h"
 #include "engine/frame/time.h"
+#include "engine/object/given.h"
 #include "launch/launcher/asset_mgr.h"
 #include "launch/launcher/launch_mgr.h"
 #include "launch/launcher/launch_ui.h"
@@ -53,7 +54,8 @@ Task<> LaunchUpdateBase::LoadAssemblyAsync(Bytes dataBytes, const std::string& d
 
 Task<bool> LaunchUpdateBase::LoadFile(std::string name, CodeKind kind) {
   const bool isMetadata = kind == CodeKind::Metadata;
-  AssetMgrBase::Content stored = co_await LaunchMgr::Ins->AssetMgr->LoadBytesAsync(name);
+  AssetMgrBase::Content stored =
+      co_await scenix::Given(LaunchMgr::Ins->AssetMgr).LoadBytesAsync(name);
   if (!stored) {
     Log::LogError((isMetadata ? "can not load metaName:" : "can not load dataName:") + name);
     co_return false;
@@ -84,7 +86,7 @@ Task<bool> LaunchUpdateBase::LoadFiles(std::shared_ptr<LaunchFiles> list) {
   }
   Log::LogWarning(Format("datas count:{0}", list->datas.size()));
   for (const std::string& name : list->datas) {
-    if (LaunchMgr::Ins->AssetMgr->IsSkipped(name)) {
+    if (scenix::Given(LaunchMgr::Ins->AssetMgr).IsSkipped(name)) {
       scenix::Log::Warning("assemblyFilterList Contains, skip load, dataName:" + name);
       continue;
     }
@@ -102,7 +104,8 @@ Task<> LaunchUpdateBase::LoadLaunchData(int32_t launchVersion, bool hasCheckCRC3
     const bool isGood = co_await DoCheckCRC32(launchVersion, false);
     if (!isGood) co_return;
   }
-  const std::shared_ptr<LaunchFiles> list = LaunchMgr::Ins->AssetMgr->currentLaunchFiles;
+  const std::shared_ptr<LaunchFiles> list =
+      scenix::Given(LaunchMgr::Ins->AssetMgr).currentLaunchFiles;
   if (!list) throw scenix::Error("no launch version was checked");
   LaunchMgr::Ins->LaunchUI->SetProgress(0, 0);
   const bool isLoaded = co_await LoadFiles(list);

@@ -2,6 +2,7 @@
 
 #include "core/logging/log_debug.h"
 #include "engine/device/device.h"
+#include "engine/object/given.h"
 #include "engine/object/register.h"
 #include "engine/scene/scene_object.h"
 #include "launch/launcher/asset_mgr.h"
@@ -52,8 +53,8 @@ void LaunchMgr::Start() {
   KeepLog();
   TrackLaunch("startup");
   StartRoutine(LaunchUI->ChangeBg([this] {
-    AssetMgr->Init();
-    Detach(LaunchUpdate->Init());
+    scenix::Given(AssetMgr).Init();
+    Detach(scenix::Given(LaunchUpdate).Init());
   }));
 }
 
@@ -73,7 +74,7 @@ void LaunchMgr::Init() {
 void LaunchMgr::Update() {
   if (!AssetMgr) return;
   AssetMgr->Update();
-  LaunchUpdate->Update();
+  scenix::Given(LaunchUpdate).Update();
 }
 
 void LaunchMgr::TrackLaunch(const char* launchType, const scenix::ValueMap& values) {

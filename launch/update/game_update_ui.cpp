@@ -8,6 +8,7 @@
 #include "engine/device/java_world.h"
 #include "engine/frame/time.h"
 #include "engine/object/enum_name.h"
+#include "engine/object/given.h"
 #include "engine/object/json.h"
 #include "engine/object/register.h"
 #include "engine/ui/text/text.h"
@@ -77,7 +78,8 @@ void GameUpdateUI::Awake() {
   forceUpdateAppStore->SetActive(false);
   progressBg->GetSceneObject()->SetActive(false);
   if (IsIOS()) info->GetSceneObject()->SetActive(false);
-  btnDownload->onClick->AddListener(Bind<&GameUpdateUI::downloadNewVersion>(scenix::Ref(this)));
+  scenix::Given(btnDownload->onClick)
+      .AddListener(Bind<&GameUpdateUI::downloadNewVersion>(scenix::Ref(this)));
   if (std::ranges::count(kChannelsWithPicture, channelID_) > 0) rawImage->SetEnabled(true);
 }
 

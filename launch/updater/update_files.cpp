@@ -62,7 +62,7 @@ bool U::LoadStreamingByWWW(const Request& request, const std::string& assetPath,
       json = scenix::DecodeText(content);
     }
     const Map members = RequireMap(json);
-    for (const auto& [name, value] : *members) assetsUpdateInfo->Set(name, value);
+    for (const auto& [name, value] : *members) scenix::Given(assetsUpdateInfo).Set(name, value);
     TrackIfOpen("load_inclusion_json_done", {{"assetPath", assetPath}});
   } catch (const std::exception& error) {
     LogError(Format("Load:{0},error:{1}", assetPath, error.what()));

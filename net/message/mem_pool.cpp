@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "engine/base/limits.h"
 #include "engine/object/register.h"
 
 namespace Druv::Base {
@@ -35,7 +36,8 @@ NodePtr<ByteData> MemPool::Aloc(int32_t nSize) {
     }
   }
   NodePtr<ByteData> node = MakeNode<ByteData>();
-  node->item->data.resize(bound > 0 ? bound : nSize);
+  node->item->data.resize(scenix::CheckedCount(bound > 0 ? bound : nSize, "bytes of a message",
+                                               scenix::kMostBytesAtOnce));
   return node;
 }
 

@@ -1,6 +1,7 @@
 // The geometry of BezierAnimationHelper.
 #include <cmath>
 
+#include "engine/base/limits.h"
 #include "engine/math/chance.h"
 #include "engine/object/register.h"
 #include "ui/motion/bezier_animation_helper.h"
@@ -49,6 +50,7 @@ float Helper::CalculateBezierLengthUsingSimpson(const Vector3& p0, const Vector3
                                                 int32_t precisionSteps) {
   const int64_t steps = int64_t{precisionSteps} + (precisionSteps & 1);
   if (steps <= 0) return 0;
+  scenix::CheckedCount(steps, "steps along a curve");
   const float step = (tEnd - tStart) / static_cast<float>(steps);
   float sum = 0;
   for (int64_t i = 0; i <= steps; ++i) {

@@ -2,6 +2,7 @@
 
 #include <cmath>
 
+#include "engine/base/limits.h"
 #include "engine/math/scalar.h"
 #include "engine/object/given.h"
 #include "engine/object/register.h"
@@ -48,15 +49,18 @@ void ScrollRectLink::OnEndDrag(const PointerData& eventData) {
 }
 
 void VHScrollRect::OnBeginDrag(const PointerData& eventData) {
+  const Inside inside(this, "a scroll view");
   isSelf = RunsAlong(Given(eventData).delta, isVertical);
   isSelf ? UIScrollView::OnBeginDrag(eventData) : parentScroll->OnBeginDrag(eventData);
 }
 
 void VHScrollRect::OnDrag(const PointerData& eventData) {
+  const Inside inside(this, "a scroll view");
   isSelf ? UIScrollView::OnDrag(eventData) : parentScroll->OnDrag(eventData);
 }
 
 void VHScrollRect::OnEndDrag(const PointerData& eventData) {
+  const Inside inside(this, "a scroll view");
   isSelf ? UIScrollView::OnEndDrag(eventData) : parentScroll->OnEndDrag(eventData);
 }
 

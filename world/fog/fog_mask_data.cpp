@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "engine/base/limits.h"
 #include "engine/base/log.h"
 #include "engine/object/register.h"
 
@@ -10,7 +11,8 @@ namespace Fog {
 FogMaskData::FogMaskData(int width, int height)
     : width_(std::max(width, 0)),
       height_(std::max(height, 0)),
-      cells_(static_cast<size_t>(width_) * height_) {}
+      cells_(scenix::CheckedCount(int64_t{width_} * height_, "cells of a fog mask",
+                                  scenix::kMostBytesAtOnce / 4)) {}
 
 int FogMaskData::Width() const {
   return width_;

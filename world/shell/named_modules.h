@@ -8,6 +8,7 @@
 #include <vector>
 
 #include "engine/base/error.h"
+#include "engine/base/limits.h"
 
 namespace Druv::Script {
 
@@ -37,6 +38,7 @@ class NamedModules {
   // Calls a method of each, or a function with each. That may add and remove modules.
   template <class Visit>
   void ForEach(const Visit& visit) const {
+    const scenix::Inside inside(this, "a plugin");
     for (size_t i = 0; i < entries_.size(); ++i) {
       if (const std::shared_ptr<T> module = entries_[i].second) std::invoke(visit, *module);
     }

@@ -8,6 +8,7 @@
 #include "battle/playback/episodes/buff_style.h"
 #include "battle/playback/player/battle_player.h"
 #include "battle/playback/player/factory.h"
+#include "engine/base/limits.h"
 #include "engine/frame/time.h"
 #include "engine/object/register.h"
 #include "engine/timeline/director.h"
@@ -22,6 +23,7 @@ namespace {
 
 template <class Test>
 bool IsAny(const Episodes& children, const Test& test) {
+  const Inside inside(&children, "an episode");
   for (size_t i = 0; i < children.size(); ++i) {
     const Step child = children[i];
     if (child && test(*child)) return true;
@@ -200,6 +202,7 @@ bool IsAnyAwaited(const Episodes& children) {
 }
 
 void CollectAll(const Episodes& children, LoadingTasks& tasks) {
+  const Inside inside(&children, "an episode");
   for (const Step& child : children) {
     if (child) child->CollectLoadingTask(tasks);
   }

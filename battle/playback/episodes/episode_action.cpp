@@ -8,6 +8,7 @@
 #include "battle/playback/player/battle_player.h"
 #include "battle/presentation/stage/lensrig_controller.h"
 #include "battle/presentation/tracks/event_track.h"
+#include "engine/base/limits.h"
 #include "engine/frame/time.h"
 #include "engine/object/given.h"
 #include "engine/object/register.h"
@@ -207,7 +208,7 @@ void EpisodeAction::OnRevive(int32_t segment) {
 void EpisodeAction::Append(std::vector<Episodes>& lists, const Step& child, int32_t segment) {
   if (segment < 0) throw Error(Format("{0} has no segment {1}", res, segment));
   Given(child).SetParent(Shared(this));
-  if (!Has(lists, segment)) lists.resize(static_cast<size_t>(segment) + 1);
+  if (!Has(lists, segment)) lists.resize(CheckedCount(segment, "hits of a skill") + 1);
   lists[static_cast<size_t>(segment)].push_back(child);
 }
 

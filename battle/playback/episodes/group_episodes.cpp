@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "battle/playback/player/battle_player.h"
+#include "engine/base/limits.h"
 #include "engine/frame/time.h"
 #include "engine/object/given.h"
 #include "engine/object/register.h"
@@ -55,6 +56,7 @@ bool EpisodeRound::IsPlaying() {
 
 double EpisodeRound::GetDuration() {
   if (duration > 0) return duration;
+  const Inside inside(&children, "an episode");
   for (const auto& child : children) duration = std::max(duration, Given(child).GetDuration());
   return duration;
 }

@@ -6,6 +6,7 @@
 #include "battle/playback/player/battle_player.h"
 #include "battle/presentation/bubbles/talking_bubble_manager.h"
 #include "battle/presentation/texts/float_text_manager.h"
+#include "engine/base/limits.h"
 #include "engine/object/register.h"
 
 namespace Druv::Battle {
@@ -22,7 +23,7 @@ void EpisodeFloatText::Play(bool) {
 
 void EpisodeMultiSegmentFloatText::AppendSegment(const SegmentInfo& segmentInfo, int32_t segment) {
   if (segment < 0) throw Error(Format("a floating text has no segment {0}", segment));
-  const auto index = static_cast<size_t>(segment);
+  const size_t index = CheckedCount(segment, "segments of a floating text");
   if (index >= mutiSegmentInfo.size()) mutiSegmentInfo.resize(index + 1);
   mutiSegmentInfo[index] = segmentInfo;
 }

@@ -12,7 +12,7 @@ void UIDropdown::SetValue(int index) {
   index = std::max(0, std::min(index, static_cast<int>(options.size()) - 1));
   if (std::exchange(value_, index) == index) return;
   ShowChoice();
-  onValueChanged->Invoke(index);
+  Raise(onValueChanged, index);
 }
 
 void UIDropdown::OnEnable() {

@@ -2,6 +2,7 @@
 
 #include <fmt/core.h>
 
+#include "engine/base/limits.h"
 #include "engine/object/given.h"
 #include "engine/object/register.h"
 
@@ -15,6 +16,7 @@ template <class IsWanted>
 bool Holds(const HtmlItem* item, bool checkChild, const IsWanted& isWanted) {
   const auto* element = dynamic_cast<const HtmlTag*>(item);
   if (element == nullptr) return false;
+  RequireStackRoom("nested HTML tags");
   for (const auto& child : element->content) {
     const auto* tag = dynamic_cast<const HtmlTag*>(&Given(child));
     if (tag != nullptr && tag->ident == "p") return false;
@@ -50,6 +52,7 @@ std::string HtmlToRtf::to_richtext(Item item) {
 }
 
 std::string HtmlToRtf::content_to_rt(const HtmlItems& items) {
+  RequireStackRoom("nested HTML tags");
   std::string text;
   for (Item item : items) text += to_richtext(item);
   return text;
