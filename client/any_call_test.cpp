@@ -37,6 +37,7 @@ constexpr const char* kConfig = R"({"CHANNEL_ID": 1, "CHANNEL_TAG": "test",
 
 constexpr std::string_view kLeftOut[] = {
     "scenix.FrameLoop.Quit",
+    "CaptureImage.CaptureScreenshotMgr.CaptureScreenshot",  // each holds a frame up for its file
 };
 
 int Setting(const char* name, int usual) {

@@ -10,9 +10,11 @@
 #include "assets/download/http_socket.h"
 #include "core/crypto/crc32.h"
 #include "core/logging/trace_log.h"
+#include "engine/base/limits.h"
 #include "engine/base/log.h"
 #include "engine/frame/dispatcher.h"
 #include "engine/frame/time.h"
+#include "engine/object/given.h"
 #include "engine/object/register.h"
 
 namespace Druv::Base {
@@ -202,8 +204,9 @@ void BgDownloadMgr::CancleTask(const std::string& abName) {
 void BgDownloadMgr::OnDataStream(const std::shared_ptr<Task>& task, const scenix::Bytes& bytes,
                                  int length) {
   Data data;
-  if (!taskList.TryGetValue(task->ID, data)) return;
+  if (!taskList.TryGetValue(scenix::Given(task).ID, data)) return;
   try {
+    scenix::CheckedCount(length, "bytes of the piece", std::ssize(bytes));
     if (data->Length == 0) BeginFile(*task, *data);
     data->DataFs->Write(task->StartPos + task->Length - length, bytes.data(), length);
     data->Offset += length;
@@ -231,7 +234,7 @@ void BgDownloadMgr::BeginFile(const Task& task, DownloadData& data) {
 
 void BgDownloadMgr::OnFinished(const std::shared_ptr<Task>& task) {
   Data data;
-  if (!taskList.TryGetValue(task->ID, data)) return;
+  if (!taskList.TryGetValue(scenix::Given(task).ID, data)) return;
   const std::string fault = FindFault(*task, *data);
   if (!fault.empty()) {
     scenix::Dispatcher::Post([self = shared_from_this(), data, fault] {
@@ -276,7 +279,7 @@ std::string BgDownloadMgr::FindFault(const Task& task, DownloadData& data) {
 void BgDownloadMgr::OnError(const std::shared_ptr<Task>& task, int errorcode,
                             const std::string& errordesc) {
   Data data;
-  if (!taskList.TryGetValue(task->ID, data)) return;
+  if (!taskList.TryGetValue(scenix::Given(task).ID, data)) return;
   if (downloadList.ContainsKey(data->AbName)) downloadList.Set(data->AbName, false);
   const std::string line = Format(
       "{0}-BackgroundHttpError:id:{1},url:{2},errorcode:{3},errordesc:{4}",

@@ -45,7 +45,10 @@ Inside::Inside(const void* node, std::string_view what) : node_(node), outer_(in
   for (const Inside* outer = outer_; outer != nullptr; outer = outer->outer_) {
     entries += outer->node_ == node;
   }
-  if (entries > kMostEntries) throw Error(fmt::format("{} contains itself", what));
+  // A walk that goes on after errors would else try every way around the circle.
+  thread_local bool isCircle = false;
+  isCircle = entries > kMostEntries || (isCircle && outer_ != nullptr);
+  if (isCircle) throw Error(fmt::format("{} contains itself", what));
   innermost_ = this;
 }
 

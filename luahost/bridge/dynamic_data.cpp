@@ -3,6 +3,7 @@
 #include <utility>
 
 #include "engine/base/error.h"
+#include "engine/base/limits.h"
 #include "engine/base/log.h"
 #include "engine/object/register.h"
 
@@ -61,6 +62,7 @@ void DynamicDataStructure::Reset() {
 }
 
 void DynamicDataPool::PreAllocate(int32_t count) {
+  if (count > 0) scenix::CheckedCount(count, "records in a pool");
   for (int32_t i = 0; i < count; ++i) {
     _availableObjects.push_back(std::make_shared<DynamicDataStructure>());
   }

@@ -8,7 +8,8 @@ namespace Druv::Script {
 
 void Notice::GetJson(const std::string& url, const TextCallback& callback) {
   if (url.empty()) return scenix::Log::Error("url为空");
-  requestList.Set(++requestIndex, {url, callback});
+  requestIndex = requestIndex == INT32_MAX ? 1 : requestIndex + 1;
+  requestList.Set(requestIndex, {url, callback});
   scenix::Component* host = MainLoop::Instance.Get();
   (host != nullptr ? host : this)->StartRoutine(ReqGetJson(requestIndex));
 }

@@ -130,12 +130,13 @@ void ScrollRectTable::PreRefresh(int i, int newHeadIndex, int currIndex, bool fo
     const auto copy = SceneObject::Instantiate(tileItem->GetSceneObject(), GetTransform());
     slots_.push_back({copy->GetComponent<ScrollRectItem>()});
   }
-  const bool isShown = i >= currIndex && i < currIndex + pageSize;
+  const bool isShown = i >= currIndex && i < int64_t{currIndex} + pageSize;
   if (isShown && !force) return;
   // The record that enters at one end of the page takes the view of the one that leaves at the
   // other.
-  const int leaving =
-      isShown || newHeadIndex == currIndex ? i : newHeadIndex + currIndex + pageSize - 1 - i;
+  const int leaving = isShown || newHeadIndex == currIndex
+                          ? i
+                          : static_cast<int>(int64_t{newHeadIndex} + currIndex + pageSize - 1 - i);
   PreRender(GetItemAndSetPreRender(leaving, i), i);
 }
 

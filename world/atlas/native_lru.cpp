@@ -3,12 +3,13 @@
 #include <algorithm>
 #include <ranges>
 
+#include "engine/base/limits.h"
 #include "engine/object/register.h"
 
 namespace Vendar::DynamicAtlas {
 
 NativeLru::NativeLru(int capacity) {
-  const auto room = static_cast<size_t>(std::max(capacity, 0));
+  const size_t room = scenix::CheckedCount(std::max(capacity, 0), "entries of a cache");
   for (auto* list : {&Eden, &Probation, &Protected}) list->reserve(room);
   Membership.reserve(2 * room);
 }

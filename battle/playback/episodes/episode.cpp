@@ -23,10 +23,11 @@ namespace {
 
 template <class Test>
 bool IsAny(const Episodes& children, const Test& test) {
-  const Inside inside(&children, "an episode");
   for (size_t i = 0; i < children.size(); ++i) {
     const Step child = children[i];
-    if (child && test(*child)) return true;
+    if (!child) continue;
+    const Inside inside(child.get(), "an episode");
+    if (test(*child)) return true;
   }
   return false;
 }
@@ -202,8 +203,8 @@ bool IsAnyAwaited(const Episodes& children) {
 }
 
 void CollectAll(const Episodes& children, LoadingTasks& tasks) {
-  const Inside inside(&children, "an episode");
   for (const Step& child : children) {
+    const Inside inside(child.get(), "an episode");
     if (child) child->CollectLoadingTask(tasks);
   }
 }

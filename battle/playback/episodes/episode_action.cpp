@@ -80,7 +80,11 @@ void EpisodeAction::PlayCompanions() {
       const auto other = action->GetRole(true);
       if (other && action->IsDeath()) RaiseGuarded(BattleEvent::OnRoleDeadInfo, other->id);
     }
-    if (child && i < viceAction.size()) Guard([&] { child->Play(false); });
+    if (child && i < viceAction.size())
+      Guard([&] {
+        const Inside inside(child.get(), "an episode");
+        child->Play(false);
+      });
   }
 }
 
@@ -186,6 +190,7 @@ void EpisodeAction::OnHit(int32_t segment) {
 void EpisodeAction::PlayHitChild(Episode& child) {
   auto* reaction = dynamic_cast<EpisodeAction*>(&child);
   if (reaction == nullptr) {
+    const Inside inside(&child, "an episode");
     if (role && role->node) child.Play(false);
     return;
   }

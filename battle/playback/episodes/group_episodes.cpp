@@ -56,7 +56,7 @@ bool EpisodeRound::IsPlaying() {
 
 double EpisodeRound::GetDuration() {
   if (duration > 0) return duration;
-  const Inside inside(&children, "an episode");
+  const Inside inside(this, "an episode");
   for (const auto& child : children) duration = std::max(duration, Given(child).GetDuration());
   return duration;
 }

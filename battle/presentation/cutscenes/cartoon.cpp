@@ -30,7 +30,7 @@ void Cartoon::Stop() {
 }
 
 void Cartoon::ShowNext() {
-  ++curIndex;
+  if (curIndex < INT32_MAX) ++curIndex;
   if (!IsPastLast()) {
     signaled = true;
     return;

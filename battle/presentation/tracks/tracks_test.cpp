@@ -349,6 +349,7 @@ TEST(TimelineConfigTest, AnEditClipGoesByItsTemplateAndAToolGetsItsFolder) {
   EXPECT_EQ(clip->GetTemplate()->eventName, "OnHit");
   EXPECT_EQ(clip->CreatePlayable({}, 1).GetBehaviour(), nullptr);
   scenix::DestroyImmediate(clip);
+  scenix::ObjectTable::EndFrame();  // frees it
 
   const scenix::TestFolder folder;
   ConfigUti::CheckDir(folder.Path() / "a/b/preset.json");
