@@ -23,7 +23,7 @@ TEST(Limits, EndlessRecursionIsAnErrorOnAnyThread) {
 
 // With a limit on the depth alone, a walk that goes on after errors would take for ever here.
 TEST(Limits, AWalkEndsSoonInANodeThatIsBothOfItsChildren) {
-  const LogRecorder log;
+  LogRecorder log;
   int visits = 0;
   const std::function<void()> walk = [&] {
     const Inside inside(&visits, "a node");

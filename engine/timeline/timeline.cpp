@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "engine/base/limits.h"
 #include "engine/object/register.h"
 
 namespace scenix {
@@ -9,6 +10,7 @@ namespace scenix {
 namespace {
 
 void CollectOutputs(const std::vector<Ref<Track>>& tracks, std::vector<TimelineOutput>& outputs) {
+  const Inside inside(&tracks, "a track");
   for (const Ref<Track>& track : tracks) {
     if (!track) {
       outputs.emplace_back();
@@ -22,6 +24,7 @@ void CollectOutputs(const std::vector<Ref<Track>>& tracks, std::vector<TimelineO
 }
 
 void CollectUnmuted(const std::vector<Ref<Track>>& tracks, std::vector<Ref<Track>>& unmuted) {
+  const Inside inside(&tracks, "a track");
   for (const Ref<Track>& track : tracks) {
     if (!track || track->muted) continue;
     unmuted.push_back(track);
@@ -31,6 +34,7 @@ void CollectUnmuted(const std::vector<Ref<Track>>& tracks, std::vector<Ref<Track
 
 // Without a list of the tracks: those who wait for a timeline ask in each frame.
 double LastEnd(const std::vector<Ref<Track>>& tracks) {
+  const Inside inside(&tracks, "a track");
   double end = 0;
   for (const Ref<Track>& track : tracks) {
     if (track && !track->muted) end = std::max({end, track->GetEnd(), LastEnd(track->children)});

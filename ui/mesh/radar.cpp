@@ -1,6 +1,7 @@
 #include "ui/mesh/radar.h"
 
 #include "core/logging/trace_log.h"
+#include "engine/base/limits.h"
 #include "engine/base/log.h"
 #include "engine/math/vectors.h"
 #include "engine/object/register.h"
@@ -40,6 +41,7 @@ void Radar::SetTriangles(int32_t edges, const std::vector<Vector3>& screenPos) {
 }
 
 void Radar::InitUV_Index(int32_t triangles, std::vector<int32_t>& index) {
+  if (triangles > 0) scenix::CheckedCount(triangles, "triangles of a radar chart");
   index.clear();
   for (int32_t i = 0; i < triangles; ++i) index.insert(index.end(), {0, i + 1, i + 2});
   if (triangles >= kFewestValues) index.back() = 1;

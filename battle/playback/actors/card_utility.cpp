@@ -29,7 +29,9 @@ void CardUtility::GetMaxMinSortingOrder(Renderers particles, InOut<int32_t> min,
 }
 
 void CardUtility::SetupSortingOrderOffset(Renderers particles, int32_t offset) {
-  for (const auto& renderer : PresentAs<Renderer>(particles)) renderer->sortingOrder += offset;
+  for (const auto& renderer : PresentAs<Renderer>(particles)) {
+    renderer->sortingOrder = static_cast<int32_t>(int64_t{renderer->sortingOrder} + offset);
+  }
 }
 
 void CardUtility::SetupSortingLayerID(Renderers renderers, int32_t layerID) {
