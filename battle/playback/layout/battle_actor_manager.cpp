@@ -103,7 +103,7 @@ std::optional<ActorNodes> BattleActorManager::GetEnemyNodes(Node node) const {
 }
 
 int32_t BattleActorManager::AssignRenderOrder(int32_t window) {
-  return renderOrderBase += window;
+  return renderOrderBase = static_cast<int32_t>(int64_t{renderOrderBase} + window);
 }
 
 void BattleActorManager::ResolveCardSortingOrder() {

@@ -187,7 +187,7 @@ void BattleHudBoss::SetTargetLayer(int32_t layer, float percent) {
   targetLayer = layer;
   targetPercent = percent;
   ShowLayer(bar, GetHpBar(layer), GetHpBar(layer - 1), percent);
-  const int32_t count = ShowsDamage() ? layer : layer + 1;
+  const int64_t count = ShowsDamage() ? layer : int64_t{layer} + 1;
   if (layerText) layerText->SetText(count == 0 ? "" : Format("x{0}", count));
   needSort = true;
 }
