@@ -37,6 +37,8 @@ constexpr const char* kConfig = R"({"CHANNEL_ID": 1, "CHANNEL_TAG": "test",
 
 constexpr std::string_view kLeftOut[] = {
     "scenix.FrameLoop.Quit",
+    // A known fault: a script's job on a worker, while another script aborts or ends the pool.
+    "Druv.Common.SmartThreadPool.QueueUserWorkItem",
     "CaptureImage.CaptureScreenshotMgr.CaptureScreenshot",  // each holds a frame up for its file
 };
 

@@ -2,13 +2,41 @@
 
 #include <exception>
 
+#include "engine/base/error.h"
 #include "engine/frame/time.h"
 #include "engine/object/register.h"
 
 namespace scenix {
 
+namespace {
+
+// A routine that is inside its step. What that calls can neither step it again nor take it away.
+class Stepping {
+ public:
+  explicit Stepping(const Routine* routine) noexcept : routine_(routine), outer_(innermost_) {
+    innermost_ = this;
+  }
+  ~Stepping() { innermost_ = outer_; }
+
+  static void RequireAtRest(const Routine* routine) {
+    for (const Stepping* step = innermost_; step != nullptr; step = step->outer_) {
+      if (step->routine_ == routine) throw Error("a routine is used from inside its own step");
+    }
+  }
+
+ private:
+  static inline thread_local const Stepping* innermost_ = nullptr;
+
+  const Routine* routine_;
+  const Stepping* outer_;
+};
+
+}  // namespace
+
 bool Routine::Step() {
+  Stepping::RequireAtRest(this);
   if (!frame_ || frame_.done()) return false;
+  const Stepping stepping(this);
   promise_type& outermost = frame_.promise();
   outermost.wait = nullptr;
   // A started or ended inner routine goes on here, not on top of the one before it: a loop over
@@ -64,6 +92,7 @@ Value ValueCast<Routine>::To(const Routine& routine) {
 
 Routine ValueCast<Routine>::From(const Value& value) {
   const auto routine = FromValue<std::shared_ptr<Routine>>(value);
+  Stepping::RequireAtRest(routine.get());
   return routine == nullptr ? Routine() : std::move(*routine);
 }
 

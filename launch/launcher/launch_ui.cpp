@@ -6,6 +6,7 @@
 #include "engine/device/device.h"
 #include "engine/draw/texture.h"
 #include "engine/frame/time.h"
+#include "engine/object/given.h"
 #include "engine/object/register.h"
 #include "engine/ui/graphics/image.h"
 #include "engine/ui/text/text.h"
@@ -62,12 +63,12 @@ Routine LaunchUI::SetProgressSimulate(uint64_t, uint64_t total) {
   for (float elapsed = 0; elapsed < kSimulatedSeconds;) {
     elapsed += Time::Delta();
     progress_ = std::min(elapsed / kSimulatedSeconds, 1.0f);
-    if (scenes->isQuickToComplete) break;
+    if (scenix::Given(scenes).isQuickToComplete) break;
     SetAllProgressUI(progress_, total);
     co_await NextFrame();
   }
   isSimulating_ = false;
-  if (scenes->isQuickToComplete) Sweep();
+  if (scenix::Given(scenes).isQuickToComplete) Sweep();
 }
 
 // A bar that is running sees it by itself. This is for one that is over, or never began.

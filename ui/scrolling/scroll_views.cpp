@@ -31,10 +31,12 @@ void ScrollRectLink::Awake() {
 }
 
 void ScrollRectLink::OnBeginDrag(const PointerData& eventData) {
+  const Inside inside(this, "a scroll view");
   SendEvent(targetScrollRect->GetSceneObject(), &BeginDragHandler::OnBeginDrag, eventData);
 }
 
 void ScrollRectLink::OnDrag(const PointerData& eventData) {
+  const Inside inside(this, "a scroll view");
   const Vector2 step = Given(eventData).delta;
   horizontalMovement = step.x;
   verticalMovement = step.y;
@@ -45,6 +47,7 @@ void ScrollRectLink::OnDrag(const PointerData& eventData) {
 }
 
 void ScrollRectLink::OnEndDrag(const PointerData& eventData) {
+  const Inside inside(this, "a scroll view");
   SendEvent(targetScrollRect->GetSceneObject(), &EndDragHandler::OnEndDrag, eventData);
 }
 

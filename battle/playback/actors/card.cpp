@@ -9,6 +9,7 @@
 #include "battle/playback/actors/card_utility.h"
 #include "engine/animation/animator.h"
 #include "engine/base/guard.h"
+#include "engine/base/limits.h"
 #include "engine/draw/sprite_renderer.h"
 #include "engine/effects/particle_system.h"
 #include "engine/math/chance.h"
@@ -207,7 +208,10 @@ Ref<Transform> Card::GetBonePointByName(const std::string& boneName) {
 
 Ref<Card> Card::GetAvatarCard() {
   Ref<Card> last(this);
-  while (last->avatar && last->avatar.Get() != this) last = last->avatar;
+  for (int links = 1; last->avatar && last->avatar.Get() != this; ++links) {
+    scenix::CheckedCount(links, "avatars of a card");  // they may form a circle
+    last = last->avatar;
+  }
   return last;
 }
 
