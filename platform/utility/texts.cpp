@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "engine/base/limits.h"
 #include "engine/base/text.h"
 #include "engine/frame/time.h"
 #include "engine/lua/lua_env.h"
@@ -121,7 +122,7 @@ scenix::Ref<scenix::Component> Utility::GetArrayIndex(const Components& array, i
 // A shared list holds values of any type, and each is nil at first.
 std::shared_ptr<scenix::ValueList> Utility::CreateInstance(const scenix::Class&, int32_t size) {
   if (size < 0) throw Error(Format("no array has {0} elements", size));
-  return std::make_shared<scenix::ValueList>(static_cast<size_t>(size));
+  return std::make_shared<scenix::ValueList>(scenix::CheckedCount(size, "elements of an array"));
 }
 
 bool Utility::IsObjNull(const scenix::Value& object) {

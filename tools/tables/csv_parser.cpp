@@ -95,7 +95,7 @@ std::vector<CSVParser::Record> RecordFile::GetRecord(
 }
 
 int RecordFile::MaxRecord() const {
-  return static_cast<int>(parsedData.size()) - bias;
+  return static_cast<int>(std::ssize(parsedData) - bias);
 }
 
 void RecordFile::ClearRecord(bool bClearHeader) {

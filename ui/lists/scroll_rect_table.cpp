@@ -3,6 +3,7 @@
 
 #include <algorithm>
 
+#include "engine/base/limits.h"
 #include "engine/math/scalar.h"
 #include "engine/object/register.h"
 #include "pools/game_object_pool.h"
@@ -120,6 +121,7 @@ void ScrollRectTable::Scroll(int newHead, bool force) {
   const int head = std::max(std::min(newHead, recordCount), 0);
   const int current = currFirstIndex;
   if (head == current && !force) return;
+  if (pageSize > 0) CheckedCount(pageSize, "views on a page", 10'000);
   for (int i = head; i - head < pageSize; ++i) PreRefresh(i, head, current, force);
   currFirstIndex = head;
 }

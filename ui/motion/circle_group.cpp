@@ -34,7 +34,7 @@ void CircleGroup::SetIndex(int32_t index) {
 }
 
 void CircleGroup::GodAhead() {
-  SetIndex(curIndex < objectCount - 1 ? curIndex + 1 : 0);
+  SetIndex(curIndex < int64_t{objectCount} - 1 ? curIndex + 1 : 0);
 }
 
 void CircleGroup::GoBack() {

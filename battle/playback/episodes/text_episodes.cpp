@@ -29,7 +29,8 @@ void EpisodeMultiSegmentFloatText::AppendSegment(const SegmentInfo& segmentInfo,
 }
 
 void EpisodeMultiSegmentFloatText::Play(bool) {
-  const auto index = static_cast<size_t>(++curSegmentIdx);  // a negative one is huge
+  if (curSegmentIdx < INT32_MAX) ++curSegmentIdx;
+  const auto index = static_cast<size_t>(curSegmentIdx);  // a negative one is huge
   if (index >= mutiSegmentInfo.size()) {
     return Log::Warning("多段伤害统计数不一致:{0},total:{1}", curSegmentIdx,
                         mutiSegmentInfo.size());
