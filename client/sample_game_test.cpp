@@ -111,6 +111,7 @@ TEST_F(SampleGame, TellsItsStoryWithoutAnError) {
                     HasSubstr("a letter comes: The gates"), HasSubstr("back again"),
                     HasSubstr("guest 10001 logs in"), HasSubstr("the player drags the map to 51"),
                     HasSubstr("the army stands at 500, 520"),
+                    HasSubstr("the band plays for 90 seconds"),
                     HasSubstr("the game server answers: well met"),
                     HasSubstr("Apple falls into the basket: 7 points"),
                     HasSubstr("the hero takes 100 health from the guard")));

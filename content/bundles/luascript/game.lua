@@ -10,6 +10,7 @@ local herald = require "herald"
 local letter = require "letter"
 local map = require "map"
 local march = require "march"
+local music = require "music"
 local player = require "player"
 local roster = require "roster"
 local season = require "season"
@@ -43,6 +44,7 @@ function game.Start()
   upgrade.Check()
   account.LogIn()
   season.Mend()
+  music.Play()
   basket.Play()
   letter.Read()
   herald.Ask()
