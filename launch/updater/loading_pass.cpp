@@ -12,6 +12,7 @@
 #include "engine/device/preferences.h"
 #include "engine/frame/dispatcher.h"
 #include "engine/frame/time.h"
+#include "engine/object/given.h"
 #include "launch/fetch/documents.h"
 #include "launch/fetch/file_list.h"
 #include "launch/fetch/multi_fetch.h"
@@ -117,8 +118,8 @@ void U::PublishPackageConfig() {
   SetCopyStreamingasset();
   const Value package(assetsUpdateInfo);
   const int32_t filesVersion = GetFileVer(ToText(package["files_url"]));
-  local_config->Set("GetStreamingAssetsPath_filesVer", filesVersion);
-  local_config->Set("wholepackage", OrFalse(package["wholepackage"]));
+  scenix::Given(local_config).Set("GetStreamingAssetsPath_filesVer", filesVersion);
+  scenix::Given(local_config).Set("wholepackage", OrFalse(package["wholepackage"]));
   Druv::Base::OldResVersionManager::SetWholepackage(ToText(package["wholepackage"]) == "true",
                                                     filesVersion);
   GrayEngine::Instance()->LoadConfigFromJson(GetConfigByDomainOrLocal("gray_test_json"));
@@ -242,8 +243,8 @@ void U::ParseUpdateJson(const std::string& json, const Map& jsonDic) {
   AssetBundleManager::serverUpdateJson = json;
   const Value file(jsonDic);
   const std::string filesUrl = ToText(file["files_url"]);
-  local_config->Set("remote_filesVer", GetFileVer(filesUrl));
-  local_config->Set("use_inner_files", OrFalse(file["use_inner_files"]));
+  scenix::Given(local_config).Set("remote_filesVer", GetFileVer(filesUrl));
+  scenix::Given(local_config).Set("use_inner_files", OrFalse(file["use_inner_files"]));
   Log("files_ver" + filesUrl);
   SaveLaunchUpdateUrl(jsonDic);
 }

@@ -7,6 +7,7 @@
 #include <utility>
 #include <vector>
 
+#include "engine/base/limits.h"
 #include "engine/scene/async_copy.h"
 
 // Pools of any kind of item, without a limit. Main thread.
@@ -91,6 +92,7 @@ class TulmObjectPool : public PoolSlots<T> {
   }
 
   void Warm(int capacity) {
+    if (capacity > 0) scenix::CheckedCount(capacity, "items to warm a pool with", 10'000);
     for (int i = 0; i < capacity; ++i) CreateContainer();
   }
   size_t CreateContainer() { return this->Add(factoryFunc()); }
