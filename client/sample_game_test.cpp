@@ -106,15 +106,15 @@ TEST_F(SampleGame, TellsItsStoryWithoutAnError) {
   EXPECT_TRUE(firstWorld.expired());
   ExpectMapToBeDrawn();
 
-  EXPECT_THAT(testing::internal::GetCapturedStdout(),
-              AllOf(HasSubstr("season 7 has its bundles in 'se/s7/'"), HasSubstr("Ada arrives"),
-                    HasSubstr("a letter comes: The gates"), HasSubstr("back again"),
-                    HasSubstr("guest 10001 logs in"), HasSubstr("the player drags the map to 51"),
-                    HasSubstr("the army stands at 500, 520"),
-                    HasSubstr("the band plays for 90 seconds"),
-                    HasSubstr("the game server answers: well met"),
-                    HasSubstr("Apple falls into the basket: 7 points"),
-                    HasSubstr("the hero takes 100 health from the guard")));
+  EXPECT_THAT(
+      testing::internal::GetCapturedStdout(),
+      AllOf(HasSubstr("season 7 has its bundles in 'se/s7/'"), HasSubstr("Ada arrives"),
+            HasSubstr("a letter comes: The gates"), HasSubstr("back again"),
+            HasSubstr("guest 10001 logs in"), HasSubstr("the player drags the map to 51"),
+            HasSubstr("the army stands at 500, 520"), HasSubstr("the band plays for 90 seconds"),
+            HasSubstr("the game server answers: well met"),
+            HasSubstr("Apple falls into the basket: 7 points"),
+            HasSubstr("the hero takes 100 health from the guard")));
   // The updater marks its start at the level of errors.
   EXPECT_THAT(log.Take(), Each(AnyOf(Not(AnyOf(StartsWith("Error"), StartsWith("Exception"))),
                                      HasSubstr(" InitStart = "))));
