@@ -3,6 +3,7 @@
 #include <utility>
 
 #include "engine/base/dense_memory.h"
+#include "engine/lua/function_address.h"
 #include "engine/object/register.h"
 
 namespace Druv::Script {
@@ -52,6 +53,7 @@ void BaseObject::Leave(TRIGGER_TYPE type) {
 void BaseObject::SetUpdateTimer(const FrameFunction& func) {
   if (m_UpdateTimer) Leave(TRIGGER_TYPE::TRIGGER_TYPE_UPDATE);
   m_UpdateTimer = func;
+  updateInScripts_ = scenix::AddressInScripts(func);
   if (func || !m_TimerQueue.empty() || m_IsNeedFrameUpdate) {
     Join(TRIGGER_TYPE::TRIGGER_TYPE_UPDATE);
   }

@@ -44,14 +44,15 @@ class alignas(64) BaseObject : public std::enable_shared_from_this<BaseObject> {
   void ClearAllUpdateTimers();
   void Dispose();
 
-  // Have the processor fetch what Update reads: the object, and then its function. Each is read
-  // once in a frame, so it is marked as not worth keeping, and the scripts' own data stays in the
-  // cache.
+  // Have the processor fetch what Update reads: the object, and then its function.
   void Prefetch() const noexcept {
-    __builtin_prefetch(this, 0, 0);
-    __builtin_prefetch(&m_TimerQueue, 0, 0);
+    __builtin_prefetch(this);
+    __builtin_prefetch(&m_TimerQueue);
   }
-  void PrefetchUpdate() const noexcept { __builtin_prefetch(m_UpdateTimer.Target(), 0, 0); }
+  void PrefetchUpdate() const noexcept {
+    __builtin_prefetch(m_UpdateTimer.Target());
+    __builtin_prefetch(updateInScripts_);
+  }
   void Update(float deltaTime);
   void FixedUpdate(float fixedDeltaTime);
   void LateUpdate();
@@ -78,6 +79,7 @@ class alignas(64) BaseObject : public std::enable_shared_from_this<BaseObject> {
   float m_LastTime = 0;
   FrameFunction m_UpdateTimer;
   std::vector<Timer> m_TimerQueue;
+  const void* updateInScripts_ = nullptr;  // where the runtime has m_UpdateTimer; never read
   FrameFunction m_FixedUpdateTimer;
   scenix::Delegate<void()> m_LateUpdateTimer;
 

@@ -40,7 +40,7 @@ void ObjectManager::ApplyRemovals(size_t list) {
 
 // Thousands of objects lie all over the memory. To wait for each of them would take as long as many
 // scripts run, so what is called a few objects later is fetched ahead.
-static constexpr size_t kAhead = 8;
+static constexpr size_t kAhead = 4;
 
 template <class Call>
 void ObjectManager::Tick(size_t list, const Call& call) {
