@@ -89,15 +89,17 @@ void SmartThreadPool::QueueUserWorkItem(const WaitCallback& callBack, const scen
 }
 
 void SmartThreadPool::Abort() {
-  const scenix::ScriptLock::Pause pause;
+  const bool inside = std::any_of(m_Threads.begin(), m_Threads.end(), [](const auto& thread) {
+    return thread.get_id() == std::this_thread::get_id();
+  });
+  // A job doesn't wait, and must not let others into a script that it is in the middle of.
+  std::optional<scenix::ScriptLock::Pause> pause;
+  if (!inside) pause.emplace();
   std::deque<std::shared_ptr<JobWorker>> dropped;  // let go after the lock
   std::unique_lock lock(jobs_->m_JobSyncRoot);
   jobs_->m_Abort = true;
   dropped.swap(jobs_->m_JobQueue);
   jobs_->changed.notify_all();
-  const bool inside = std::any_of(m_Threads.begin(), m_Threads.end(), [](const auto& thread) {
-    return thread.get_id() == std::this_thread::get_id();
-  });
   if (inside) return;
   jobs_->changed.wait(lock, [&] { return jobs_->endedWorkers == m_Threads.size(); });
 }
