@@ -1,5 +1,7 @@
 #include "engine/base/limits.h"
 
+#include <algorithm>
+
 #include <fmt/core.h>
 #include <pthread.h>
 
@@ -19,7 +21,14 @@ uintptr_t FindStackEnd() noexcept {
   size_t size = 0;
   pthread_attr_getstack(&attributes, &end, &size);
   pthread_attr_destroy(&attributes);
+#ifdef __SANITIZE_THREAD__
+  // It keeps a list of the calls that are open, which is full long before the stack is.
+  constexpr size_t kFollowed = 1 << 20;
+  const auto here = reinterpret_cast<uintptr_t>(__builtin_frame_address(0));
+  return std::max(reinterpret_cast<uintptr_t>(end), here - kFollowed);
+#else
   return reinterpret_cast<uintptr_t>(end);
+#endif
 }
 
 }  // namespace
