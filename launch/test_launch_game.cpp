@@ -4,7 +4,7 @@
 #include <thread>
 
 #include "assets/download/bg_download_file_mgr.h"
-#include "assets/versions/split_server_res_ver_mgr.h"
+#include "assets/selection/split_server_res_ver_mgr.h"
 #include "core/config/config.h"
 #include "core/logging/log_debug.h"
 #include "core/runtime/message_manager.h"

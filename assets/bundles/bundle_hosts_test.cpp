@@ -7,7 +7,9 @@
 #include <gmock/gmock.h>
 
 #include "assets/bundles/asset_bundle_manager.h"
+#include "core/config/game_config.h"
 #include "engine/base/log_recorder.h"
+#include "engine/device/device.h"
 
 namespace Druv::Base {
 namespace {
@@ -98,6 +100,27 @@ TEST_F(BundleHosts, AttemptsGetMoreTimeInRounds) {
   std::vector<int32_t> seconds;
   for (int32_t i = 0; i < 6; ++i) seconds.push_back(M::GetTimeout(i));
   EXPECT_THAT(seconds, ElementsAre(5, 10, 15, 20, 5, 10));
+}
+
+TEST(UpdateFile, ItsAddressForScriptsComesFromTheConfiguration) {
+  const std::string data = scenix::Device::PersistentDataPath();
+  const struct {
+    const char* config;
+    const char* base;
+    std::string address;
+  } cases[] = {
+      {R"({"UPDATE_JSON": "http://a/u", "UPDATE_JSON_NAME": "n"})", "http://b", "http://a/u"},
+      {R"({"UPDATE_JSON_NAME": "n"})", "http://b", "http://b/n"},
+      {"{}", "", data + "/update.json"},
+  };
+  for (const auto& one : cases) {
+    GameConfig::SetCfg(one.config);
+    AssetBundleManager::DATA_CDN = one.base;
+    EXPECT_EQ(AssetBundleManager::GetRemoteUpdateJson(), one.address);
+    EXPECT_EQ(AssetBundleManager::IsEnableDATA_CDN(), *one.base != 0);
+  }
+  AssetBundleManager::DATA_CDN.clear();
+  GameConfig::SetCfg(std::shared_ptr<scenix::ValueMap>());
 }
 
 }  // namespace

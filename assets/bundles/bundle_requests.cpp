@@ -13,7 +13,7 @@
 #include "assets/bundles/asset_loader.h"
 #include "assets/download/bg_download_file_mgr.h"
 #include "assets/download/bg_download_mgr.h"
-#include "assets/versions/split_server_res_ver_mgr.h"
+#include "assets/versions/server_resources.h"
 #include "core/logging/trace_log.h"
 #include "engine/base/format.h"
 #include "engine/base/log.h"
@@ -61,7 +61,7 @@ void ReportLoad(const std::string& name, bool isManifest, const std::string& par
        {"isLoadingAssetBundleManifest", isManifest},
        {"parent_ab_name", parent},
        {"role_level", scenix::Preferences::GetText("cur_role_level_" + role, "0")},
-       {"use_semark", SplitServerResVerMgr::UseSeMark}});
+       {"use_semark", ServerResources::UseSeMark}});
 }
 
 // What the events of a load's start have in common.

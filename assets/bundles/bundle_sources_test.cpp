@@ -10,10 +10,10 @@
 #include <gmock/gmock.h>
 
 #include "assets/bundles/asset_bundle_manager.h"
+#include "assets/bundles/bundle_lists.h"
 #include "assets/bundles/event_recorder.h"
 #include "assets/download/bg_download_file_mgr.h"
 #include "assets/download/fs_mgr.h"
-#include "assets/versions/bundle_lists.h"
 #include "core/config/config.h"
 #include "core/crypto/crc32.h"
 #include "engine/base/file.h"

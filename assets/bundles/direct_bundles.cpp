@@ -7,8 +7,8 @@
 
 #include "assets/bundles/asset_bundle_manager.h"
 #include "assets/bundles/base_loader.h"
+#include "assets/bundles/load_channel_cfg.h"
 #include "assets/download/bg_download_file_mgr.h"
-#include "assets/versions/load_channel_cfg.h"
 #include "core/config/ab_path_key.h"
 #include "core/config/res_key.h"
 #include "engine/asset/asset_bundle.h"

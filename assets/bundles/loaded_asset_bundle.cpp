@@ -188,6 +188,9 @@ const auto kRecord = scenix::Register<LoadedAssetBundle>()
                          .Method<&LoadedAssetBundle::ClearLoadState>()
                          .Method<&LoadedAssetBundle::Dispose>();
 
+// Only here is it known what a list's load function takes.
+const auto kLoadFunction = scenix::Extend<hashCheck>().Field<&hashCheck::loadFunc>();
+
 const auto kOperation = scenix::Register<AssetBundleLoadOperation, scenix::AsyncOperation>()
                             .Property<&AssetBundleLoadOperation::progress>()
                             .Method<&AssetBundleLoadOperation::Update>();

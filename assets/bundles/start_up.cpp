@@ -11,9 +11,9 @@
 #include <utility>
 
 #include "assets/bundles/asset_bundle_manager.h"
+#include "assets/bundles/bundle_lists.h"
+#include "assets/bundles/load_channel_cfg.h"
 #include "assets/download/bg_download_file_mgr.h"
-#include "assets/versions/bundle_lists.h"
-#include "assets/versions/load_channel_cfg.h"
 #include "core/config/ab_path_key.h"
 #include "core/logging/log_help_base.h"
 #include "engine/asset/bundle_cache.h"

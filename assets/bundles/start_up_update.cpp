@@ -9,10 +9,9 @@
 
 #include "assets/bundles/asset_bundle_manager.h"
 #include "assets/bundles/start_up.h"
-#include "assets/versions/split_server_res_ver_mgr.h"
+#include "assets/versions/server_resources.h"
 #include "assets/versions/update_info.h"
 #include "core/config/game_config.h"
-#include "core/crypto/algorithm_utils.h"
 #include "engine/base/log.h"
 #include "engine/base/text.h"
 #include "engine/device/device.h"
@@ -32,8 +31,7 @@ std::string AssetBundleManager::GetRemoteUpdateJson() {
 }
 
 std::string AssetBundleManager::UpdateConfigEncryptKey() {
-  return Common::AlgorithmUtils::HashUtf8MD5(
-      GameConfig::TryGetString("UPDATE_CONFIG_PASS_PHRASE").value_or(""));
+  return UpdateFileKey();
 }
 
 // One copy of the client's own update file, as plain JSON. Nothing when there is none; throws when
@@ -51,8 +49,8 @@ std::optional<std::string> AssetBundleManager::ReadLocalUpdate(const std::string
     content = request->GetBody();
     StartUp::Step("ABM:www_LocalFile_update_json");
     trail += ">>4";
-  } else if (SplitServerResVerMgr::LocalUpdateJson) {
-    return SplitServerResVerMgr::LocalUpdateJson;
+  } else if (ServerResources::LocalUpdateJson) {
+    return ServerResources::LocalUpdateJson;
   } else if (const auto text = ReadLocalFile(path)) {
     content.assign(text->begin(), text->end());
     StartUp::Step("ABM:ReadLocalFile_update_json");

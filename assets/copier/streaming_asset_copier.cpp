@@ -6,7 +6,7 @@
 #include "assets/bundles/asset_bundle_manager.h"
 #include "assets/copier/copier_log.h"
 #include "assets/download/bg_download_file_mgr.h"
-#include "assets/versions/old_res_version_manager.h"
+#include "assets/selection/old_res_version_manager.h"
 #include "core/config/ab_path_key.h"
 #include "engine/base/log.h"
 #include "engine/device/device.h"

@@ -8,7 +8,6 @@
 
 #include <simdjson.h>
 
-#include "assets/bundles/loaded_asset_bundle.h"
 #include "assets/versions/entry_table.h"
 #include "core/config/config.h"
 #include "core/crypto/binary_format.h"
@@ -300,7 +299,7 @@ void hashCheck::Dispose() {
 
 namespace {
 using L = hashCheck;
-const auto kList = scenix::Register<L>()
+const auto kList = scenix::Register<L, BundleList>()
                        .Property<&L::IsDirty, &L::SetDirty>("isDirty")
                        .Property<&L::GetList>("list")
                        .Field<&L::key2mark>()
@@ -310,7 +309,6 @@ const auto kList = scenix::Register<L>()
                        .Field<&L::collection2mark>()
                        .Field<&L::acc>()
                        .Field<&L::pathFunc>()
-                       .Field<&L::loadFunc>()
                        .Field<&L::name>()
                        .MethodNamed<&L::GetHash>("Item")
                        .Method<&L::GetVer>()

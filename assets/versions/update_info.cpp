@@ -3,9 +3,10 @@
 #include <charconv>
 #include <utility>
 
-#include "assets/bundles/asset_bundle_manager.h"
 #include "core/config/config_value.h"
+#include "core/config/game_config.h"
 #include "core/crypto/aes.h"
+#include "core/crypto/algorithm_utils.h"
 #include "core/util/text_encoding.h"
 #include "engine/base/error.h"
 #include "engine/object/json.h"
@@ -81,14 +82,18 @@ std::shared_ptr<UpdateInfo> UpdateInfo::FromJson(std::string_view json) {
   return info;
 }
 
+std::string UpdateFileKey() {
+  return Common::AlgorithmUtils::HashUtf8MD5(
+      GameConfig::TryGetString("UPDATE_CONFIG_PASS_PHRASE").value_or(""));
+}
+
 scenix::Bytes EncryptUpdateFile(std::string_view json, const std::string& fileName) {
-  return Aes::Encryptor(Common::EncodeText(json, "utf-16"),
-                        AssetBundleManager::UpdateConfigEncryptKey(), Aes::IvOfName(fileName));
+  return Aes::Encryptor(Common::EncodeText(json, "utf-16"), UpdateFileKey(),
+                        Aes::IvOfName(fileName));
 }
 
 std::string DecryptUpdateFile(const scenix::Bytes& content, const std::string& fileName) {
-  const scenix::Bytes plain = Aes::Decryptor(content, AssetBundleManager::UpdateConfigEncryptKey(),
-                                             Aes::IvOfName(fileName));
+  const scenix::Bytes plain = Aes::Decryptor(content, UpdateFileKey(), Aes::IvOfName(fileName));
   return Common::DecodeText(plain, "utf-16");
 }
 

@@ -43,6 +43,7 @@ class UpdateInfo {
 
 // The encrypted form, in which the document is stored under a name that doesn't tell what it is.
 // `fileName` is part of the key. Decrypting throws Error for a wrong name or a damaged file.
+std::string UpdateFileKey();  // its pass phrase ships in the game configuration
 scenix::Bytes EncryptUpdateFile(std::string_view json, const std::string& fileName);
 std::string DecryptUpdateFile(const scenix::Bytes& content, const std::string& fileName);
 

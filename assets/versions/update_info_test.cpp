@@ -5,11 +5,9 @@
 
 #include <gmock/gmock.h>
 
-#include "assets/bundles/asset_bundle_manager.h"
 #include "core/config/game_config.h"
 #include "engine/base/error.h"
 #include "engine/base/text.h"
-#include "engine/device/device.h"
 #include "engine/object/json.h"
 
 namespace Druv::Base {
@@ -52,28 +50,6 @@ TEST(UpdateFile, IsEncryptedAsTheReleaseToolsDoIt) {
   } catch (const scenix::Error&) {
   }
   EXPECT_NE(other, json);
-  GameConfig::SetCfg(std::shared_ptr<scenix::ValueMap>());
-}
-
-TEST(UpdateFile, ItsAddressForScriptsComesFromTheConfiguration) {
-  using M = AssetBundleManager;
-  const std::string data = scenix::Device::PersistentDataPath();
-  const struct {
-    const char* config;
-    const char* base;
-    std::string address;
-  } cases[] = {
-      {R"({"UPDATE_JSON": "http://a/u", "UPDATE_JSON_NAME": "n"})", "http://b", "http://a/u"},
-      {R"({"UPDATE_JSON_NAME": "n"})", "http://b", "http://b/n"},
-      {"{}", "", data + "/update.json"},
-  };
-  for (const auto& one : cases) {
-    GameConfig::SetCfg(one.config);
-    M::DATA_CDN = one.base;
-    EXPECT_EQ(M::GetRemoteUpdateJson(), one.address);
-    EXPECT_EQ(M::IsEnableDATA_CDN(), *one.base != 0);
-  }
-  M::DATA_CDN.clear();
   GameConfig::SetCfg(std::shared_ptr<scenix::ValueMap>());
 }
 

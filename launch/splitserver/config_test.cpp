@@ -1,5 +1,5 @@
+#include "assets/selection/split_server_res_ver_mgr.h"
 #include "assets/versions/hash_check.h"
-#include "assets/versions/split_server_res_ver_mgr.h"
 #include "engine/base/file.h"
 #include "launch/splitserver/config_mgr.h"
 #include "launch/splitserver/config_request.h"

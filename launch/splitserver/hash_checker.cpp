@@ -5,8 +5,8 @@
 #include <unordered_set>
 
 #include "assets/bundles/asset_bundle_manager.h"
-#include "assets/versions/old_res_version_manager.h"
-#include "assets/versions/split_server_res_ver_mgr.h"
+#include "assets/selection/old_res_version_manager.h"
+#include "assets/selection/split_server_res_ver_mgr.h"
 #include "engine/frame/dispatcher.h"
 #include "engine/frame/time.h"
 #include "engine/object/given.h"

@@ -2,8 +2,8 @@
 
 #include <filesystem>
 
+#include "assets/selection/split_server_res_ver_mgr.h"
 #include "assets/versions/hash_check.h"
-#include "assets/versions/split_server_res_ver_mgr.h"
 #include "engine/base/file.h"
 #include "engine/base/text.h"
 #include "engine/frame/time.h"

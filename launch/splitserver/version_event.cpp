@@ -1,6 +1,6 @@
 #include "launch/splitserver/version_event.h"
 
-#include "assets/versions/old_res_version_manager.h"
+#include "assets/selection/old_res_version_manager.h"
 #include "engine/frame/time.h"
 
 namespace Druv::Res {

@@ -1,6 +1,6 @@
 #include "launch/update/scene_load_mgr.h"
 
-#include "assets/versions/io_system.h"
+#include "assets/services/io_system.h"
 #include "engine/object/register.h"
 #include "launch/launcher/launch_mgr.h"
 #include "launch/launcher/scene_mgr.h"

@@ -3,8 +3,8 @@
 
 #include "assets/bundles/asset_bundle_manager.h"
 #include "assets/bundles/asset_loader.h"
-#include "assets/versions/load_channel_cfg.h"
-#include "assets/versions/split_server_res_ver_mgr.h"
+#include "assets/bundles/load_channel_cfg.h"
+#include "assets/selection/split_server_res_ver_mgr.h"
 #include "core/config/ab_path_key.h"
 #include "core/config/config.h"
 #include "core/logging/log_debug.h"

@@ -5,7 +5,7 @@
 
 #include "assets/bundles/asset_bundle_manager.h"
 #include "assets/download/bg_download_file_mgr.h"
-#include "assets/versions/old_res_version_manager.h"
+#include "assets/selection/old_res_version_manager.h"
 #include "engine/base/log.h"
 #include "engine/base/text.h"
 #include "engine/device/preferences.h"

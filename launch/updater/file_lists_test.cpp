@@ -1,5 +1,5 @@
-#include "assets/versions/old_res_version_manager.h"
-#include "assets/versions/split_server_res_ver_mgr.h"
+#include "assets/selection/old_res_version_manager.h"
+#include "assets/selection/split_server_res_ver_mgr.h"
 #include "engine/base/file.h"
 #include "engine/device/preferences.h"
 #include "launch/updater/assets_sync.h"

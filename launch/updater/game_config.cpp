@@ -1,6 +1,6 @@
 #include "launch/updater/game_config.h"
 
-#include "assets/versions/load_sub_package_cfg.h"
+#include "assets/services/load_sub_package_cfg.h"
 #include "core/config/config_value.h"
 #include "engine/asset/asset.h"
 #include "engine/object/register.h"

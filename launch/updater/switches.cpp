@@ -1,6 +1,6 @@
 // The switches of the package and of the operators, and whom they steer.
-#include "assets/versions/old_res_version_manager.h"
-#include "assets/versions/split_server_res_ver_mgr.h"
+#include "assets/selection/old_res_version_manager.h"
+#include "assets/selection/split_server_res_ver_mgr.h"
 #include "core/config/config.h"
 #include "engine/base/log.h"
 #include "engine/base/numbers.h"

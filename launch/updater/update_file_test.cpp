@@ -1,4 +1,4 @@
-#include "assets/versions/split_server_res_ver_mgr.h"
+#include "assets/selection/split_server_res_ver_mgr.h"
 #include "core/config/config.h"
 #include "core/config/game_config.h"
 #include "engine/base/file.h"

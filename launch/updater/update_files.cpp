@@ -2,7 +2,7 @@
 #include <filesystem>
 
 #include "assets/bundles/asset_bundle_manager.h"
-#include "assets/versions/split_server_res_ver_mgr.h"
+#include "assets/selection/split_server_res_ver_mgr.h"
 #include "assets/versions/update_info.h"
 #include "core/config/ab_path_key.h"
 #include "core/config/config.h"

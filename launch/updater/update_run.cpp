@@ -1,6 +1,6 @@
 // The run once there is an update file, and the game servers of a build that is under review.
 #include "assets/bundles/asset_bundle_manager.h"
-#include "assets/versions/split_server_res_ver_mgr.h"
+#include "assets/selection/split_server_res_ver_mgr.h"
 #include "core/config/config_value.h"
 #include "engine/base/guard.h"
 #include "engine/frame/time.h"

@@ -1,4 +1,4 @@
-#include "assets/versions/io_system.h"
+#include "assets/services/io_system.h"
 
 #include "assets/bundles/asset_loader.h"
 #include "engine/object/register.h"

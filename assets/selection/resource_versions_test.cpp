@@ -7,8 +7,8 @@
 #include <gtest/gtest.h>
 
 #include "assets/bundles/asset_bundle_manager.h"
-#include "assets/versions/old_res_version_manager.h"
-#include "assets/versions/split_server_res_ver_mgr.h"
+#include "assets/selection/old_res_version_manager.h"
+#include "assets/selection/split_server_res_ver_mgr.h"
 #include "core/config/season_manager.h"
 #include "engine/base/file.h"
 #include "engine/base/log_recorder.h"

@@ -1,4 +1,4 @@
-#include "assets/versions/split_server_res_ver_mgr.h"
+#include "assets/selection/split_server_res_ver_mgr.h"
 
 #include <algorithm>
 #include <exception>
@@ -7,7 +7,7 @@
 #include <utility>
 
 #include "assets/bundles/asset_bundle_manager.h"
-#include "assets/versions/old_res_version_manager.h"
+#include "assets/selection/old_res_version_manager.h"
 #include "core/config/season_manager.h"
 #include "core/crypto/file_ed.h"
 #include "engine/base/file.h"

@@ -1,4 +1,4 @@
-#include "assets/versions/load_channel_cfg.h"
+#include "assets/bundles/load_channel_cfg.h"
 
 #include <algorithm>
 #include <cstdint>

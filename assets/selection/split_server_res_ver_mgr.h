@@ -2,17 +2,17 @@
 
 #include <cstdint>
 #include <memory>
-#include <optional>
 #include <string>
 #include <vector>
 
+#include "assets/versions/server_resources.h"
 #include "engine/object/value.h"
 
 namespace Druv::Base {
 
 // Servers can stay on resources of their own: which of the saved versions the current one can use.
 // -1 is the answer when there is none. Main thread.
-class SplitServerResVerMgr {
+class SplitServerResVerMgr : public ServerResources {
  public:
   using Map = std::shared_ptr<scenix::ValueMap>;
 
@@ -50,8 +50,6 @@ class SplitServerResVerMgr {
   static inline std::string ServerMaxResVer = "split_ser_max_res_ver_";
   static inline std::string ServerLocalUpdatePath = "split_ser_local_update_path_";
   static inline std::string LocalUpdatePath;
-  static inline std::optional<std::string> LocalUpdateJson;
-  static inline std::string UseSeMark;
 
  private:
   static int32_t FindUsable(const std::vector<int32_t>& versions, const std::string& mark,

@@ -1,4 +1,4 @@
-#include "assets/versions/bundle_lists.h"
+#include "assets/bundles/bundle_lists.h"
 
 #include <memory>
 #include <string>

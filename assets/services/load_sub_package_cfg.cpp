@@ -1,4 +1,4 @@
-#include "assets/versions/load_sub_package_cfg.h"
+#include "assets/services/load_sub_package_cfg.h"
 
 #include <cstdint>
 #include <exception>

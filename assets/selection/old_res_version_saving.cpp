@@ -13,7 +13,7 @@
 
 #include "assets/bundles/asset_bundle_manager.h"
 #include "assets/download/background_thread.h"
-#include "assets/versions/old_res_version_manager.h"
+#include "assets/selection/old_res_version_manager.h"
 #include "engine/base/error.h"
 #include "engine/base/file.h"
 #include "engine/base/format.h"

@@ -9,8 +9,8 @@
 
 #include "assets/bundles/asset_bundle_manager.h"
 #include "assets/bundles/test_game.h"
-#include "assets/download/prepose_web_request_box.h"
-#include "assets/download/scenix_web_request_unit.h"
+#include "assets/services/prepose_web_request_box.h"
+#include "assets/services/scenix_web_request_unit.h"
 #include "engine/base/file.h"
 #include "engine/frame/frame_loop.h"
 #include "engine/object/register.h"

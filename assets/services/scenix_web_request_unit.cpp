@@ -1,4 +1,4 @@
-#include "assets/download/scenix_web_request_unit.h"
+#include "assets/services/scenix_web_request_unit.h"
 
 #include <algorithm>
 #include <filesystem>
@@ -6,7 +6,7 @@
 #include <string_view>
 
 #include "assets/bundles/asset_bundle_manager.h"
-#include "assets/download/prepose_web_request_box.h"
+#include "assets/services/prepose_web_request_box.h"
 #include "engine/base/log.h"
 #include "engine/device/preferences.h"
 #include "engine/frame/time.h"

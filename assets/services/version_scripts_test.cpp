@@ -5,9 +5,9 @@
 
 #include "assets/bundles/asset_bundle_manager.h"
 #include "assets/bundles/event_recorder.h"
-#include "assets/versions/asset_cache_manager.h"
-#include "assets/versions/old_res_version_manager.h"
-#include "assets/versions/split_server_res_ver_mgr.h"
+#include "assets/selection/old_res_version_manager.h"
+#include "assets/selection/split_server_res_ver_mgr.h"
+#include "assets/services/asset_cache_manager.h"
 #include "engine/base/log_recorder.h"
 #include "engine/lua/lua_env.h"
 

@@ -1,4 +1,4 @@
-#include "assets/download/prepose_web_request_box.h"
+#include "assets/services/prepose_web_request_box.h"
 
 #include <utility>
 

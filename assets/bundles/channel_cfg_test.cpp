@@ -5,7 +5,7 @@
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>
 
-#include "assets/versions/load_channel_cfg.h"
+#include "assets/bundles/load_channel_cfg.h"
 #include "engine/base/log_recorder.h"
 #include "engine/frame/frame_loop.h"
 #include "engine/scene/scene_object.h"

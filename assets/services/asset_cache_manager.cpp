@@ -1,4 +1,4 @@
-#include "assets/versions/asset_cache_manager.h"
+#include "assets/services/asset_cache_manager.h"
 
 #include "assets/bundles/asset_bundle_manager.h"
 #include "engine/frame/time.h"

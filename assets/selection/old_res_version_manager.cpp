@@ -1,4 +1,4 @@
-#include "assets/versions/old_res_version_manager.h"
+#include "assets/selection/old_res_version_manager.h"
 
 #include <algorithm>
 #include <charconv>
@@ -10,7 +10,7 @@
 #include "assets/bundles/asset_bundle_manager.h"
 #include "assets/bundles/asset_loader.h"
 #include "assets/download/bg_download_file_mgr.h"
-#include "assets/versions/split_server_res_ver_mgr.h"
+#include "assets/selection/split_server_res_ver_mgr.h"
 #include "engine/base/log.h"
 #include "engine/base/text.h"
 #include "engine/device/preferences.h"
