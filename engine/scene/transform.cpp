@@ -4,6 +4,7 @@
 #include <array>
 #include <cmath>
 #include <iterator>
+#include <mutex>
 #include <utility>
 
 #include "engine/math/rotation.h"
@@ -18,6 +19,10 @@ namespace {
 
 MoveListener moveListener = nullptr;
 
+// Jobs move transforms, too.
+std::mutex movedMutex;
+std::vector<Ref<Transform>> movedTransforms;
+
 // A length along an axis that has shrunk to nothing can't be told any more.
 Vector3 Divide(const Vector3& a, const Vector3& b) noexcept {
   return {b.x == 0 ? 0 : a.x / b.x, b.y == 0 ? 0 : a.y / b.y, b.z == 0 ? 0 : a.z / b.z};
@@ -29,6 +34,7 @@ Vector3 Divide(const Vector3& a, const Vector3& b) noexcept {
 void Transform::SetLocalRotation(const Quaternion& rotation) noexcept {
   const float squared = glm::dot(rotation, rotation);
   rotation_ = std::abs(squared - 1) < 1e-6f ? rotation : glm::normalize(rotation);
+  NoteMove();
 }
 
 Vector3 Transform::GetPosition() const noexcept {
@@ -52,7 +58,7 @@ Vector3 Transform::GetLossyScale() const noexcept {
 }
 
 void Transform::SetPosition(const Vector3& position) noexcept {
-  position_ = parent_ == nullptr ? position : parent_->InverseTransformPoint(position);
+  SetLocalPosition(parent_ == nullptr ? position : parent_->InverseTransformPoint(position));
 }
 
 void Transform::SetRotation(const Quaternion& rotation) noexcept {
@@ -71,6 +77,7 @@ void Transform::SetEulerAngles(const Vector3& degrees) noexcept {
 }
 void Transform::SetLocalEulerAngles(const Vector3& degrees) noexcept {
   rotation_ = FromEuler(degrees);
+  NoteMove();
 }
 
 Vector3 Transform::GetForward() const noexcept {
@@ -164,6 +171,7 @@ void Transform::Attach(Transform* parent, Scene* scene) {
 }
 
 void Transform::Detach() noexcept {
+  NoteMove();
   if (auto* siblings = Siblings()) {
     // Most often the last one, since trees end from the back, or the first one.
     if (!siblings->empty() && siblings->back() == this)
@@ -173,6 +181,31 @@ void Transform::Detach() noexcept {
   }
   parent_ = nullptr;
   if (SceneObject* object = GetSceneObject().Get()) object->scene_ = nullptr;
+}
+
+void Transform::Watch() noexcept {
+  for (Transform* t = this; t != nullptr && !t->isWatched_; t = t->parent_) t->isWatched_ = true;
+}
+
+void Transform::ListAsMoved() noexcept {
+  isWatched_ = false;
+  const std::lock_guard lock(movedMutex);
+  movedTransforms.emplace_back(this);
+}
+
+// Without the lock: the main thread waits for jobs that move transforms.
+std::vector<Transform*> Transform::TakeMoved() {
+  std::vector<Transform*> moved;
+  for (const Ref<Transform>& listed : movedTransforms) {
+    if (listed) moved.push_back(listed.Get());
+  }
+  movedTransforms.clear();
+  for (size_t i = 0; i < moved.size(); ++i) {
+    for (Transform* child : moved[i]->children_) {
+      if (std::exchange(child->isWatched_, false)) moved.push_back(child);
+    }
+  }
+  return moved;
 }
 
 Ref<Transform> Transform::GetChild(size_t index) const {

@@ -21,9 +21,15 @@ class Transform final : public Component {
   const Vector3& GetLocalPosition() const noexcept { return position_; }
   const Quaternion& GetLocalRotation() const noexcept { return rotation_; }
   const Vector3& GetLocalScale() const noexcept { return scale_; }
-  void SetLocalPosition(const Vector3& position) noexcept { position_ = position; }
+  void SetLocalPosition(const Vector3& position) noexcept {
+    position_ = position;
+    NoteMove();
+  }
   void SetLocalRotation(const Quaternion& rotation) noexcept;  // brought to unit length
-  void SetLocalScale(const Vector3& scale) noexcept { scale_ = scale; }
+  void SetLocalScale(const Vector3& scale) noexcept {
+    scale_ = scale;
+    NoteMove();
+  }
 
   Vector3 GetPosition() const noexcept;
   Quaternion GetRotation() const noexcept;
@@ -61,6 +67,12 @@ class Transform final : public Component {
   // A descendant by relative path ("a/b/c"), inactive ones included; itself for an empty path.
   Ref<Transform> Find(std::string_view path) const noexcept;
 
+  // For the index of colliders, which keeps what follows from places in the world. TakeMoved gives
+  // the watched transforms whose own values or parent have changed since, or those of one above;
+  // and some of those above, too. They are watched no longer. Main thread.
+  void Watch() noexcept;
+  static std::vector<Transform*> TakeMoved();
+
  protected:
   void OnEnd() override;
 
@@ -77,7 +89,13 @@ class Transform final : public Component {
   void Attach(Transform* parent, Scene* scene);
   void Detach() noexcept;
   void Move(Transform* parent, Scene* scene, bool keepWorldPlacement);
+  void NoteMove() noexcept {
+    if (isWatched_) [[unlikely]]
+      ListAsMoved();
+  }
+  void ListAsMoved() noexcept;
 
+  bool isWatched_ = false;  // then its parent is so, too, or is listed as moved
   Vector3 position_{0};
   Quaternion rotation_{1, 0, 0, 0};
   Vector3 scale_{1};
