@@ -4,13 +4,13 @@
 #include <functional>
 #include <initializer_list>
 #include <iterator>
-#include <list>
 #include <string>
 #include <string_view>
-#include <unordered_map>
+#include <type_traits>
 #include <utility>
 
 #include "engine/base/error.h"
+#include "engine/base/ordered_index.h"
 
 namespace scenix {
 
@@ -25,104 +25,154 @@ struct TextHash {
 template <class K>
 struct MapKey {
   using Hash = std::hash<K>;
-  using Equal = std::equal_to<K>;
   using Argument = const K&;
 };
 template <>
 struct MapKey<std::string> {
   using Hash = TextHash;
-  using Equal = std::equal_to<>;
   using Argument = std::string_view;
 };
 }  // namespace detail
 
 // A hash map that is walked in the order in which its keys first entered. Storing under a present
-// key keeps its place. References stay valid until their entry is erased.
+// key keeps its place. References and iterators stay valid until their entry is erased.
 template <class K, class V>
 class OrderedMap {
+  using Link = detail::OrderedIndex::Node;
+  struct Node;
+
  public:
   using Key = typename detail::MapKey<K>::Argument;
   using Entry = std::pair<const K, V>;
-  using Entries = std::list<Entry>;
-  using iterator = typename Entries::iterator;
-  using const_iterator = typename Entries::const_iterator;
 
-  OrderedMap() = default;
-  OrderedMap(std::initializer_list<Entry> entries) {
+  template <class E>
+  class Iterator {
+   public:
+    using iterator_category = std::bidirectional_iterator_tag;
+    using value_type = Entry;
+    using difference_type = ptrdiff_t;
+    using pointer = E*;
+    using reference = E&;
+
+    Iterator() noexcept = default;
+    explicit Iterator(Link* link) noexcept : link_(link) {}
+    template <class Other, class = std::enable_if_t<std::is_same_v<const Other, E>>>
+    Iterator(const Iterator<Other>& other) noexcept : link_(other.link_) {}
+
+    E& operator*() const noexcept { return static_cast<Node*>(link_)->entry; }
+    E* operator->() const noexcept { return &**this; }
+    Iterator& operator++() noexcept { return link_ = link_->next, *this; }
+    Iterator& operator--() noexcept { return link_ = link_->previous, *this; }
+    Iterator operator++(int) noexcept { return Iterator(std::exchange(link_, link_->next)); }
+    Iterator operator--(int) noexcept { return Iterator(std::exchange(link_, link_->previous)); }
+    bool operator==(const Iterator&) const noexcept = default;
+
+   private:
+    friend OrderedMap;
+    template <class>
+    friend class Iterator;
+    Link* link_ = nullptr;
+  };
+  using iterator = Iterator<Entry>;
+  using const_iterator = Iterator<const Entry>;
+
+  OrderedMap() noexcept = default;
+  OrderedMap(std::initializer_list<Entry> entries) : OrderedMap() {
     for (const Entry& entry : entries) Set(entry.first, entry.second);
   }
-  OrderedMap(const OrderedMap& other) {
-    for (const Entry& entry : other.entries_) Set(entry.first, entry.second);
+  OrderedMap(const OrderedMap& other) : OrderedMap() {
+    Reserve(other.Size());
+    for (const Entry& entry : other) Set(entry.first, entry.second);
   }
   OrderedMap(OrderedMap&& other) noexcept { Swap(other); }
   OrderedMap& operator=(OrderedMap other) noexcept {
     Swap(other);
     return *this;
   }
+  ~OrderedMap() { Clear(); }
 
   V* Find(Key key) {
-    auto found = index_.find(key);
-    return found == index_.end() ? nullptr : &found->second->second;
+    Node* found = Search(key, Hash(key));
+    return found == nullptr ? nullptr : &found->entry.second;
   }
   const V* Find(Key key) const { return const_cast<OrderedMap*>(this)->Find(key); }
-  bool Contains(Key key) const { return index_.find(key) != index_.end(); }
+  bool Contains(Key key) const { return Search(key, Hash(key)) != nullptr; }
+  // The key's place in the order; end() when it has none.
+  const_iterator Locate(Key key) const {
+    Node* found = Search(key, Hash(key));
+    return found == nullptr ? end() : const_iterator(found);
+  }
 
   V& operator[](Key key) {
-    if (V* present = Find(key)) return *present;
-    return Append(K(key), V());
+    const size_t hash = Hash(key);
+    if (Node* present = Search(key, hash)) return present->entry.second;
+    return Append(key, hash, V());
   }
 
   V& Set(Key key, V value) {
-    if (V* present = Find(key)) return *present = std::move(value);
-    return Append(K(key), std::move(value));
+    const size_t hash = Hash(key);
+    if (Node* present = Search(key, hash)) return present->entry.second = std::move(value);
+    return Append(key, hash, std::move(value));
   }
 
   bool Erase(Key key) {
-    auto found = index_.find(key);
-    if (found == index_.end()) return false;
-    auto entry = found->second;
-    index_.erase(found);
-    entries_.erase(entry);
-    return true;
+    Node* found = Search(key, Hash(key));
+    if (found != nullptr) Erase(iterator(found));
+    return found != nullptr;
   }
   iterator Erase(iterator entry) {
-    index_.erase(index_.find(entry->first));
-    return entries_.erase(entry);
+    const iterator next(entry.link_->next);
+    index_.Remove(entry.link_);
+    Delete(entry.link_);
+    return next;
   }
 
-  void Clear() {
-    index_.clear();
-    entries_.clear();
+  void Clear() noexcept {
+    while (!Empty()) index_.Clear(&Delete);
   }
-  void Reserve(size_t count) { index_.reserve(count); }
+  void Reserve(size_t count) { index_.Reserve(count); }
 
-  size_t Size() const noexcept { return entries_.size(); }
-  bool Empty() const noexcept { return entries_.empty(); }
-  iterator begin() noexcept { return entries_.begin(); }
-  iterator end() noexcept { return entries_.end(); }
-  const_iterator begin() const noexcept { return entries_.begin(); }
-  const_iterator end() const noexcept { return entries_.end(); }
+  size_t Size() const noexcept { return index_.Size(); }
+  bool Empty() const noexcept { return Size() == 0; }
+  iterator begin() noexcept { return iterator(index_.End()->next); }
+  iterator end() noexcept { return iterator(index_.End()); }
+  const_iterator begin() const noexcept { return const_iterator(index_.End()->next); }
+  const_iterator end() const noexcept { return const_iterator(index_.End()); }
 
-  void Swap(OrderedMap& other) noexcept {
-    entries_.swap(other.entries_);
-    index_.swap(other.index_);
-  }
+  void Swap(OrderedMap& other) noexcept { index_.Swap(other.index_); }
 
   friend bool operator==(const OrderedMap& a, const OrderedMap& b) {
-    return a.entries_ == b.entries_;
+    if (a.Size() != b.Size()) return false;
+    for (auto left = a.begin(), right = b.begin(); left != a.end(); ++left, ++right) {
+      if (!(*left == *right)) return false;
+    }
+    return true;
   }
 
  private:
-  V& Append(K key, V value) {
-    entries_.emplace_back(key, std::move(value));
-    index_.emplace(std::move(key), std::prev(entries_.end()));
-    return entries_.back().second;
+  struct Node : Link {
+    Entry entry;
+  };
+
+  static size_t Hash(Key key) { return typename detail::MapKey<K>::Hash()(key); }
+  static void Delete(Link* link) noexcept { delete static_cast<Node*>(link); }
+
+  Node* Search(Key key, size_t hash) const {
+    for (Link* link = index_.Bucket(hash); link != nullptr; link = link->nextInBucket) {
+      auto* node = static_cast<Node*>(link);
+      if (node->hash == hash && node->entry.first == key) return node;
+    }
+    return nullptr;
   }
 
-  Entries entries_;
-  std::unordered_map<K, iterator, typename detail::MapKey<K>::Hash,
-                     typename detail::MapKey<K>::Equal>
-      index_;
+  V& Append(Key key, size_t hash, V&& value) {
+    Reserve(Size() + 1);
+    Node* node = new Node{{}, Entry(K(key), std::move(value))};
+    index_.Append(node, hash);
+    return node->entry.second;
+  }
+
+  detail::OrderedIndex index_;
 };
 
 }  // namespace scenix

@@ -4,6 +4,7 @@
 #include <cerrno>
 #include <chrono>
 #include <filesystem>
+#include <list>
 #include <system_error>
 
 #include <sys/resource.h>

@@ -40,21 +40,24 @@ inline bool IsSameTarget(const scenix::Value& a, const scenix::Value& b) noexcep
   return shared != nullptr && other != nullptr ? *shared == *other : IsSameValue(a, b);
 }
 
+inline bool operator==(const DelegateKey& a, const DelegateKeyView& b) noexcept {
+  return a.id == b.id && IsSameTarget(a.target, b.target);
+}
+
 size_t HashValue(const scenix::Value& value) noexcept;
 inline size_t HashTarget(const scenix::Value& target) noexcept {
   const auto* shared = target.As<scenix::SharedObject>();
   return shared != nullptr ? reinterpret_cast<uintptr_t>(shared->object.get()) : HashValue(target);
 }
 
-// Made of the last letters, where the ids of one target differ. It is short: dividing it by the
-// number of buckets is the dearest step of a look-up.
+// Made of the last letters, where the ids of one target differ.
 inline size_t HashKey(const DelegateKeyView& key) {
   uint64_t end = key.id.size();
   if (end >= sizeof end)
     std::memcpy(&end, key.id.data() + end - sizeof end, sizeof end);
   else
     end = std::hash<std::string_view>()(key.id);
-  return ((end ^ HashTarget(key.target)) * 0x9E3779B97F4A7C15u) >> 40;
+  return end ^ HashTarget(key.target);
 }
 
 }  // namespace Wexel
@@ -63,16 +66,7 @@ template <>
 struct scenix::detail::MapKey<Wexel::DelegateKey> {
   using Argument = const Wexel::DelegateKeyView&;
   struct Hash {
-    using is_transparent = void;
-    // Not noexcept: the map then keeps the hashes instead of making them again in each look-up.
     size_t operator()(const Wexel::DelegateKeyView& key) const { return Wexel::HashKey(key); }
-  };
-  struct Equal {
-    using is_transparent = void;
-    bool operator()(const Wexel::DelegateKeyView& a,
-                    const Wexel::DelegateKeyView& b) const noexcept {
-      return a.id == b.id && Wexel::IsSameTarget(a.target, b.target);
-    }
   };
 };
 
