@@ -64,7 +64,7 @@ bool LuaVFS::CheckLoadState(const std::string& packName) {
 std::string LuaVFS::NormalizeModule(std::string_view name) {
   std::string text = scenix::ToLower(scenix::Replace(name, "\\", "/"));
   for (const std::string_view end : {".lua", ".luac"}) {
-    if (text.ends_with(end)) text.resize(text.size() - end.size());
+    if (text.ends_with(end)) text.erase(text.size() - end.size());
   }
   std::vector<std::string> kept;
   for (std::string& part : scenix::Split(text, '/')) {

@@ -14,7 +14,7 @@ namespace Druv::Script {
 namespace {
 
 // Everything that it makes refers to its object from a function that the client holds.
-constexpr char kInit[] = R"(
+constexpr char kChurnInit[] = R"(
   local Base, Script = CS.Druv.Base, CS.Druv.Script
   local objects, at, last = {}, 0, nil
 
@@ -63,7 +63,7 @@ constexpr char kInit[] = R"(
 class ScriptChurn : public ScriptGame {
  protected:
   ScriptChurn()
-      : ScriptGame({{"bundles/luascript/init.lua", kInit},
+      : ScriptGame({{"bundles/luascript/init.lua", kChurnInit},
                     {"bundles/story.txt", "story"},
                     {"bundles/hero.template.json", R"({"name": "Hero"})"}}) {}
 

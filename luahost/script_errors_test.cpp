@@ -16,7 +16,7 @@ using testing::AllOf;
 using testing::HasSubstr;
 
 // Runs each frame function that was left in `next` once.
-constexpr char kInit[] = R"(
+constexpr char kErrorsInit[] = R"(
   frames, next = 0, {}
   local function Run(name)
     local run = next[name]
@@ -36,7 +36,7 @@ constexpr char kInit[] = R"(
 class ScriptErrors : public ScriptGame {
  protected:
   ScriptErrors()
-      : ScriptGame({{"bundles/luascript/init.lua", kInit},
+      : ScriptGame({{"bundles/luascript/init.lua", kErrorsInit},
                     {"bundles/luascript/broken.lua", "Fail()"},
                     {"bundles/story.txt", "story"},
                     {"bundles/hero.template.json", R"({"name": "Hero"})"}}) {
@@ -104,7 +104,7 @@ TEST_F(ScriptErrors, AGameThatFailsToStartIsMendedByAnUpdate) {
   EXPECT_THAT(LogUntil("attempt to call global 'Fail'"), HasSubstr("stack traceback:"));
   EXPECT_FALSE(LuaManager::Instance->UpdateFunc);
   End();
-  game.Update({{"bundles/luascript/init.lua", kInit}});
+  game.Update({{"bundles/luascript/init.lua", kErrorsInit}});
   Start();
 }
 

@@ -22,7 +22,7 @@ namespace fs = std::filesystem;
 using Files = std::vector<Base::TestGame::File>;
 
 // Hands the protocols over, as a game does once it runs.
-constexpr char kInit[] = R"(
+constexpr char kModesInit[] = R"(
   version = require "version"
   local Druv = CS.Druv
   Druv.Base.AssetLoader.LoadAssetAsync("exec_pb_0.asset", "", function(set)
@@ -33,10 +33,10 @@ constexpr char kInit[] = R"(
 
 // The same game for all modes. Its scripts know their version, and whether they were packed.
 Files Version(const std::string& version) {
-  return {{"bundles/luascript/init.lua", kInit},
+  return {{"bundles/luascript/init.lua", kModesInit},
           {"bundles/luascript/version.lua", "return 'bundle " + version + "'"},
           {"bundles/luascript_vfs/bundle.json", R"({"scripts": true})"},
-          {"bundles/luascript_vfs/init.lua", kInit},
+          {"bundles/luascript_vfs/init.lua", kModesInit},
           {"bundles/luascript_vfs/version.lua", "return 'pack " + version + "'"},
           {"bundles/exec_pb_0_vfs.asset/bundle.json", R"({"scripts": true})"},
           {"bundles/exec_pb_0_vfs.asset/item_pb_bin.bytes", version},

@@ -25,7 +25,7 @@ namespace {
 using Base::TestGame;
 using scenix::SceneObject;
 
-constexpr char kInit[] = R"(
+constexpr char kStartInit[] = R"(
   state = require "state"
   function Update() state.frames = state.frames + 1 end
 )";
@@ -59,9 +59,9 @@ class ScriptStart : public testing::Test {
 
   TestGame game{{{"resources/game_config.json", R"({"RESOURCE_PASS_PHRASE": "test"})"},
                  {"bundles/luascript/bundle.json", "{}"},
-                 {"bundles/luascript/init.lua", kInit},
+                 {"bundles/luascript/init.lua", kStartInit},
                  {"bundles/luascript/state.lua", "return {frames = 0}"},
-                 {"bundles/luascript/init_luaBytes.lua", kInit},
+                 {"bundles/luascript/init_luaBytes.lua", kStartInit},
                  {"bundles/luascript/state_luaBytes.lua", "return {frames = 0, is32Bit = true}"},
                  {"bundles/luascript/plain.lua", "return 'source'"},
                  {"resources/tools/first.lua.txt", "return 'a resource'"}}};

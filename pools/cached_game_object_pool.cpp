@@ -107,18 +107,18 @@ void CachedGameObjectPool::Clear() {
 }
 
 namespace {
-const auto kCache = scenix::Register<CachedInfo>()
-                        .Method<&CachedInfo::GetAsyncWithCache>(false)
-                        .Method<&CachedInfo::Release>()
-                        .Method<&CachedInfo::ClearCache>();
-const auto kPool = scenix::Register<CachedGameObjectPool>()
-                       .Method<&CachedGameObjectPool::Initialize>()
-                       .Method<&CachedGameObjectPool::ResetAllMaxCachedCount>()
-                       .Method<&CachedGameObjectPool::GetAsyncWithCache>(false)
-                       .Method<&CachedGameObjectPool::Release>()
-                       .Method<&CachedGameObjectPool::Clear>()
-                       .Field<&CachedGameObjectPool::Cached_Type_Character>()
-                       .Field<&CachedGameObjectPool::AllMaxCachedCount>();
+const auto kCachedInfo = scenix::Register<CachedInfo>()
+                             .Method<&CachedInfo::GetAsyncWithCache>(false)
+                             .Method<&CachedInfo::Release>()
+                             .Method<&CachedInfo::ClearCache>();
+const auto kCachedGameObjectPool = scenix::Register<CachedGameObjectPool>()
+                                       .Method<&CachedGameObjectPool::Initialize>()
+                                       .Method<&CachedGameObjectPool::ResetAllMaxCachedCount>()
+                                       .Method<&CachedGameObjectPool::GetAsyncWithCache>(false)
+                                       .Method<&CachedGameObjectPool::Release>()
+                                       .Method<&CachedGameObjectPool::Clear>()
+                                       .Field<&CachedGameObjectPool::Cached_Type_Character>()
+                                       .Field<&CachedGameObjectPool::AllMaxCachedCount>();
 }  // namespace
 
 }  // namespace Druv::Base

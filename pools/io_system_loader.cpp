@@ -204,11 +204,11 @@ void IOSystem_Loader::CleanupStaticVariables() {
 }
 
 namespace {
-const auto kCache = scenix::Register<IOCache>()
-                        .Field<&IOCache::abName>()
-                        .Field<&IOCache::assetObj>()
-                        .Field<&IOCache::cacheTagName>()
-                        .Field<&IOCache::callbackCache>();
+const auto kIOCache = scenix::Register<IOCache>()
+                          .Field<&IOCache::abName>()
+                          .Field<&IOCache::assetObj>()
+                          .Field<&IOCache::cacheTagName>()
+                          .Field<&IOCache::callbackCache>();
 const auto kLoader = scenix::Register<IOSystem_Loader>()
                          .Property<&IOSystem_Loader::Instance>()
                          .Method<&IOSystem_Loader::LoadAssetAsync>()

@@ -69,10 +69,10 @@ void PrefabObjectPool::Clear() {
 }
 
 namespace {
-const auto kPool = scenix::Register<PrefabObjectPool>()
-                       .Method<&PrefabObjectPool::Get>()
-                       .Method<&PrefabObjectPool::Release>()
-                       .Method<&PrefabObjectPool::Clear>();
+const auto kPrefabObjectPool = scenix::Register<PrefabObjectPool>()
+                                   .Method<&PrefabObjectPool::Get>()
+                                   .Method<&PrefabObjectPool::Release>()
+                                   .Method<&PrefabObjectPool::Clear>();
 }
 
 }  // namespace Druv::Base

@@ -21,7 +21,7 @@ using testing::HasSubstr;
 using testing::Not;
 namespace fs = std::filesystem;
 
-constexpr char kSettings[] = R"({"onlyOnServer": ["late/"]})";
+constexpr char kLateOnServer[] = R"({"onlyOnServer": ["late/"]})";
 
 // One thing that the server says leads nowhere, until it says better.
 TEST(StartFaults, TheServerIsAskedAgainWhenItsAnswersLeadNowhere) {
@@ -36,7 +36,7 @@ TEST(StartFaults, TheServerIsAskedAgainWhenItsAnswersLeadNowhere) {
   };
   for (const auto& [target, answer] : cases) {
     SCOPED_TRACE(answer);
-    TestGame game({{"bundles/late/a.txt", "late"}}, kSettings);
+    TestGame game({{"bundles/late/a.txt", "late"}}, kLateOnServer);
     std::atomic<bool> isSent = false;
     game.misbehave = [&](const TestServer::Request& request) -> std::optional<TestServer::Answer> {
       if (request.target != target || isSent.exchange(true)) return std::nullopt;
@@ -49,7 +49,7 @@ TEST(StartFaults, TheServerIsAskedAgainWhenItsAnswersLeadNowhere) {
 
 // Of an update file that is none, the client's own takes the place.
 TEST(StartFaults, TheClientsOwnAddressesServeWhenTheServersCantBeRead) {
-  TestGame game({{"bundles/late/a.txt", "late"}}, kSettings);
+  TestGame game({{"bundles/late/a.txt", "late"}}, kLateOnServer);
   game.misbehave = [](const TestServer::Request& request) -> std::optional<TestServer::Answer> {
     if (request.target != "/update.json") return std::nullopt;
     return TestServer::Answer{.body = "<html>Please log in to this network</html>"};
@@ -59,7 +59,7 @@ TEST(StartFaults, TheClientsOwnAddressesServeWhenTheServersCantBeRead) {
 }
 
 TEST(StartFaults, DamagedFilesOfTheClientAreReplaced) {
-  TestGame game({{"bundles/late/a.txt", "late"}}, kSettings);
+  TestGame game({{"bundles/late/a.txt", "late"}}, kLateOnServer);
   ASSERT_TRUE(game.Start());
   EXPECT_EQ(game.LoadText("late/a.txt"), "late");
   for (const std::string_view content : {"", "{", "[]", "{\"list\":{\"late/a.txt\":5}}", "\0\0"}) {
@@ -93,7 +93,7 @@ class FullDisk {
 };
 
 TEST(StartFaults, AFullDiskIsLoggedAndTheGamePlaysOn) {
-  TestGame game({{"bundles/late/a.txt", "first"}, {"bundles/late/b.txt", "second"}}, kSettings);
+  TestGame game({{"bundles/late/a.txt", "first"}, {"bundles/late/b.txt", "second"}}, kLateOnServer);
   ASSERT_TRUE(game.Start());
   EXPECT_EQ(game.LoadText("late/a.txt"), "first");
   scenix::LogRecorder log;
@@ -115,7 +115,7 @@ TEST(StartFaults, AFullDiskIsLoggedAndTheGamePlaysOn) {
 TEST(StartFaults, AFolderThatCantBeWrittenIsLoggedAndTheGamePlaysOn) {
   for (const char* folder : {"NewCaching", "AssetBundles", ""}) {
     SCOPED_TRACE(folder);
-    TestGame game({{"bundles/late/a.txt", "late"}}, kSettings);
+    TestGame game({{"bundles/late/a.txt", "late"}}, kLateOnServer);
     fs::remove_all(game.Data() / folder);
     scenix::WriteFileAtomic(folder[0] ? game.Data() / folder : game.Data(), std::string_view());
     scenix::LogRecorder log;

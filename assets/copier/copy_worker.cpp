@@ -28,7 +28,7 @@ namespace fs = std::filesystem;
 
 namespace {
 
-const std::string kTag = "[StreamingAssetCopyWorker] ";
+const std::string kWorkerTag = "[StreamingAssetCopyWorker] ";
 constexpr int32_t kMostThreads = 8;
 
 // `whence` ends the message for a missing file.
@@ -68,7 +68,7 @@ Worker::StreamingAssetCopyWorker(int32_t bitX, int32_t threadCount)
     m_WorkerThreads.emplace_back(&Worker::CopyWorkerThread, this,
                                  Format("StreamingAssetCopyWorker-{0}", i));
   }
-  CLogger::Log(kTag + Format("已启动 {0} 个工作线程", m_WorkerThreads.size()));
+  CLogger::Log(kWorkerTag + Format("已启动 {0} 个工作线程", m_WorkerThreads.size()));
 }
 
 Worker::~StreamingAssetCopyWorker() {
@@ -80,7 +80,7 @@ void Worker::SetUpPlatform() try {
   OpenManager(activity);
   const std::string packPath = GetInstallTimePackPath(kBundlePack).value_or("");
   if (packPath.empty()) {
-    CLogger::Log(kTag + "the install-time pack has no path; using the data path " +
+    CLogger::Log(kWorkerTag + "the install-time pack has no path; using the data path " +
                  scenix::Device::DataPath());
   }
   const scenix::Value assets = scenix::Given(activity).Call("getAssets");
@@ -89,7 +89,7 @@ void Worker::SetUpPlatform() try {
   installTimePack_.emplace(packPath);
   assetBundleInstallTimePackPath = packPath;
 } catch (const std::exception& error) {
-  CLogger::LogWarning(kTag + "Android初始化失败: " + error.what());
+  CLogger::LogWarning(kWorkerTag + "Android初始化失败: " + error.what());
 }
 
 // Counted first, so that never more tasks are processed than there are.
@@ -153,7 +153,7 @@ void Worker::Close() {
   queueChanged_.notify_all();
   m_WorkerThreads.clear();  // joins
   CloseManager();
-  CLogger::Log(kTag + "已关闭，所有工作线程已停止");
+  CLogger::Log(kWorkerTag + "已关闭，所有工作线程已停止");
 }
 
 void Worker::CopyWorkerThread(const std::string& name) {
@@ -162,7 +162,7 @@ void Worker::CopyWorkerThread(const std::string& name) {
     std::lock_guard lock(queueLock_);
     --beingCopied_;
   }
-  CLogger::Log(kTag + name + " 工作线程已退出");
+  CLogger::Log(kWorkerTag + name + " 工作线程已退出");
 }
 
 Worker::Task Worker::TakeTask() {
@@ -180,10 +180,10 @@ void Worker::Process(StreamingAssetCopyTask& task) {
     CopyAsset(task);
   } catch (const SourceFileNotFoundException& error) {
     task.error = error.what();
-    CLogger::LogWarning(kTag + error.what());
+    CLogger::LogWarning(kWorkerTag + error.what());
   } catch (const std::exception& error) {
     task.error = error.what();
-    CLogger::LogError(kTag +
+    CLogger::LogError(kWorkerTag +
                       Format("拷贝失败: {0}, 错误: {1}", task.assetBundleName, error.what()));
   }
   std::lock_guard lock(m_StatsLock);

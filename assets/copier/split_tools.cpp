@@ -24,7 +24,7 @@ using scenix::Value;
 
 namespace {
 
-const std::string kTag = "【AndroidAutoSplitTools】";
+const std::string kToolsTag = "【AndroidAutoSplitTools】";
 constexpr int32_t kPackageInfoFlags = 8;
 
 std::map<std::string, std::string> splitApkPathCache;
@@ -39,7 +39,7 @@ std::invoke_result_t<F> TryWay(const std::string& failure, const F& way) {
   try {
     return way();
   } catch (const std::exception& error) {
-    Log::Warning(kTag + failure + error.what());
+    Log::Warning(kToolsTag + failure + error.what());
     return {};
   }
 }
@@ -55,7 +55,7 @@ JavaRef ActivityOfTheThread() {
 JavaRef OwnPackageInfo(const std::string& noActivity, const std::string& noInfo) {
   const JavaRef activity = AndroidAutoSplitTools::GetScenixCurrentActivity();
   const JavaRef info = AndroidAutoSplitTools::GetPackageInfo(activity);
-  if (info == nullptr) Log::Error(kTag + (activity == nullptr ? noActivity : noInfo));
+  if (info == nullptr) Log::Error(kToolsTag + (activity == nullptr ? noActivity : noInfo));
   return info;
 }
 
@@ -134,7 +134,7 @@ JavaRef AndroidAutoSplitTools::GetPackageInfo(const JavaRef& activity) try {
   return FromValue<JavaRef>(
       Given(manager).Call("getPackageInfo", activity->Call("getPackageName"), kPackageInfoFlags));
 } catch (const std::exception& error) {
-  Log::Error(kTag + "获取PackageInfo失败：" + error.what());
+  Log::Error(kToolsTag + "获取PackageInfo失败：" + error.what());
   return nullptr;
 }
 
@@ -143,19 +143,19 @@ std::optional<std::vector<std::string>> AndroidAutoSplitTools::GetAllSplitNames(
                                       "获取PackageInfo失败，无法获取Split名称！");
   if (info == nullptr) return std::nullopt;
   const Value splits = info->GetField("splitNames");
-  if (splits.IsNone()) Log::Warning(kTag + "当前应用无自动拆分的Split包");
+  if (splits.IsNone()) Log::Warning(kToolsTag + "当前应用无自动拆分的Split包");
   auto names = FromValue<std::vector<std::string>>(splits);
   std::erase(names, "");
   if (names.empty()) return std::nullopt;
   return names;
 } catch (const std::exception& error) {
-  Log::Error(kTag + "获取Split名称失败：" + error.what() + "\n" + scenix::CallStack());
+  Log::Error(kToolsTag + "获取Split名称失败：" + error.what() + "\n" + scenix::CallStack());
   return std::nullopt;
 }
 
 std::optional<std::string> AndroidAutoSplitTools::GetSplitApkPath(const std::string& splitName) {
   if (splitName.empty()) {
-    Log::Error(kTag + "Split名称不能为空！");
+    Log::Error(kToolsTag + "Split名称不能为空！");
     return std::nullopt;
   }
   if (const auto known = splitApkPathCache.find(splitName); known != splitApkPathCache.end())
@@ -166,10 +166,10 @@ std::optional<std::string> AndroidAutoSplitTools::GetSplitApkPath(const std::str
   for (const auto& way : kWaysToAPath) {
     const std::string path = TryWay(way.failure, [&] { return way.find(*info, splitName); });
     if (path.empty()) continue;
-    Log::Info("{0}通过{1}找到Split[{2}]路径：{3}", kTag, way.name, splitName, path);
+    Log::Info("{0}通过{1}找到Split[{2}]路径：{3}", kToolsTag, way.name, splitName, path);
     return splitApkPathCache[splitName] = path;
   }
-  Log::Warning("{0}未找到Split[{1}]的路径", kTag, splitName);
+  Log::Warning("{0}未找到Split[{1}]的路径", kToolsTag, splitName);
   return std::nullopt;
 }
 

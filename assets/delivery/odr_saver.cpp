@@ -29,7 +29,7 @@ const std::string kWho = "[ODR] ODRSaveFileHelper ";
 
 std::optional<RenameMap> _odrRenameMap;
 
-const bool kEndsWithTheLoop =
+const bool kSaverEndsWithTheLoop =
     (scenix::FrameLoop::AddStep(scenix::FrameLoop::Phase::Reset, [] { _odrRenameMap.reset(); }),
      true);
 

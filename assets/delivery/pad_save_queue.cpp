@@ -23,7 +23,7 @@ using Mgr = GooglePADDownLoaderMgr;
 
 namespace {
 
-const std::string kWho = "[GooglePAD] GooglePADDownLoaderMgr ";
+const std::string kSaver = "[GooglePAD] GooglePADDownLoaderMgr ";
 
 struct PendingPack {
   std::string name;
@@ -64,14 +64,14 @@ void CountSaved(const std::string& pack, Mgr::Run& run) {
 
 void Mgr::TriggerSinglePackSave(const std::string& packName, const std::shared_ptr<Run>& run) {
   _pendingSavePacks.push_back({packName, run});
-  LogHelpBase::LogMessage(kWho + Format("[PAD] {0} added to save queue. Queue size: {1}", packName,
-                                        _pendingSavePacks.size()));
+  LogHelpBase::LogMessage(kSaver + Format("[PAD] {0} added to save queue. Queue size: {1}",
+                                          packName, _pendingSavePacks.size()));
   if (!_isSaving) scenix::Dispatcher::StartRoutine(ProcessSaveQueue());
 }
 
 scenix::Routine Mgr::ProcessSaveQueue() {
   if (_isSaving)
-    co_return LogHelpBase::LogMessage(kWho + "Save process already running, skipping...");
+    co_return LogHelpBase::LogMessage(kSaver + "Save process already running, skipping...");
   const Saving saving;
   while (!_pendingSavePacks.empty()) {
     const PendingPack pack = std::move(_pendingSavePacks.front());
@@ -87,7 +87,7 @@ Mgr::Names Mgr::GetDownloadingPacks() {
     return Druv::Base::AssetBundleManager::ToObj<Names>(
         Preferences::GetText(DOWNLOADING_PACKS_KEY, "[]"));
   } catch (const std::exception& error) {
-    LogHelpBase::LogError(kWho + "Failed to parse downloading packs: " + error.what());
+    LogHelpBase::LogError(kSaver + "Failed to parse downloading packs: " + error.what());
     return {};
   }
 }
@@ -96,9 +96,9 @@ void Mgr::SaveDownloadingPacks(const Names& packs) {
   try {
     Preferences::SetText(DOWNLOADING_PACKS_KEY, scenix::WriteJson(scenix::ToValue(packs)));
     Preferences::Save();
-    LogHelpBase::LogMessage(kWho + Format("[Record] Saved downloading packs: {0}", packs.size()));
+    LogHelpBase::LogMessage(kSaver + Format("[Record] Saved downloading packs: {0}", packs.size()));
   } catch (const std::exception& error) {
-    LogHelpBase::LogError(kWho + "Failed to save downloading packs: " + error.what());
+    LogHelpBase::LogError(kSaver + "Failed to save downloading packs: " + error.what());
   }
 }
 
@@ -107,14 +107,14 @@ void Mgr::RecordPackDownloading(const std::string& packName) {
   if (std::ranges::count(packs, packName) > 0) return;
   packs.push_back(packName);
   SaveDownloadingPacks(packs);
-  LogHelpBase::LogMessage(kWho + "[Record] Pack downloading: " + packName);
+  LogHelpBase::LogMessage(kSaver + "[Record] Pack downloading: " + packName);
 }
 
 void Mgr::RemovePackDownloadingRecord(const std::string& packName) {
   Names packs = GetDownloadingPacks();
   if (std::erase(packs, packName) == 0) return;
   SaveDownloadingPacks(packs);
-  LogHelpBase::LogMessage(kWho + "[Record] Pack completed, removed: " + packName);
+  LogHelpBase::LogMessage(kSaver + "[Record] Pack completed, removed: " + packName);
 }
 
 }  // namespace com::googlepad

@@ -22,13 +22,13 @@ namespace {
 
 Data::Requests playAssetPackRequestDic;
 
-void Forget() {
+void ForgetTables() {
   Data::Catalog().Forget();
   playAssetPackRequestDic.clear();
 }
 
-const bool kEndsWithTheLoop =
-    (scenix::FrameLoop::AddStep(scenix::FrameLoop::Phase::Reset, &Forget), true);
+const bool kTablesEndWithTheLoop =
+    (scenix::FrameLoop::AddStep(scenix::FrameLoop::Phase::Reset, &ForgetTables), true);
 
 }  // namespace
 

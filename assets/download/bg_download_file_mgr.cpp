@@ -232,19 +232,19 @@ void BgDownloadFileMgr::SaveInfo(const std::string& path, const std::string& tex
 
 namespace {
 
-const auto kManager = scenix::Register<BgDownloadFileMgr>()
-                          .Method<&BgDownloadFileMgr::InitCachingFileMgr>()
-                          .Property<&BgDownloadFileMgr::GetRootPath>("rootPath")
-                          .Method<&BgDownloadFileMgr::GetNewCachingDataPath>()
-                          .Method<&BgDownloadFileMgr::GetCurNewCachingDataPath>()
-                          .Method<&BgDownloadFileMgr::SetNewCachingPath>()
-                          .Method<&BgDownloadFileMgr::CheckSum>()
-                          .Method<&BgDownloadFileMgr::StopCheckSumThread>()
-                          .Method<&BgDownloadFileMgr::PreABCheckSum>()
-                          .Property<&BgDownloadFileMgr::GetPreABChecked>("preABChecked")
-                          .Method<&BgDownloadFileMgr::CheckSaveCacheFileTxt>()
-                          .Method<&BgDownloadFileMgr::DisposeBgDownloadFile>()
-                          .Method<&BgDownloadFileMgr::SaveInfo>();
+const auto kBgDownloadFileMgr = scenix::Register<BgDownloadFileMgr>()
+                                    .Method<&BgDownloadFileMgr::InitCachingFileMgr>()
+                                    .Property<&BgDownloadFileMgr::GetRootPath>("rootPath")
+                                    .Method<&BgDownloadFileMgr::GetNewCachingDataPath>()
+                                    .Method<&BgDownloadFileMgr::GetCurNewCachingDataPath>()
+                                    .Method<&BgDownloadFileMgr::SetNewCachingPath>()
+                                    .Method<&BgDownloadFileMgr::CheckSum>()
+                                    .Method<&BgDownloadFileMgr::StopCheckSumThread>()
+                                    .Method<&BgDownloadFileMgr::PreABCheckSum>()
+                                    .Property<&BgDownloadFileMgr::GetPreABChecked>("preABChecked")
+                                    .Method<&BgDownloadFileMgr::CheckSaveCacheFileTxt>()
+                                    .Method<&BgDownloadFileMgr::DisposeBgDownloadFile>()
+                                    .Method<&BgDownloadFileMgr::SaveInfo>();
 
 }  // namespace
 

@@ -109,9 +109,9 @@ class BgDownloadMgr : public DownloadHandler,
   static scenix::Event<const std::string&> OnDownloadTaskFinish;
   static scenix::Event<const std::string&> OnDownloadTaskCancle;
 
-  Common::SafeDictionary<uint32_t, Data> taskList{100};
-  Common::SafeDictionary<std::string, bool> downloadList;
-  Common::SafeDictionary<std::string, uint32_t> taskIDList;
+  ::Common::SafeDictionary<uint32_t, Data> taskList{100};
+  ::Common::SafeDictionary<std::string, bool> downloadList;
+  ::Common::SafeDictionary<std::string, uint32_t> taskIDList;
 };
 
 }  // namespace Druv::Base

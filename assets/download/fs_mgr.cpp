@@ -150,14 +150,14 @@ std::shared_ptr<FSMgr> FSMgr::Forget() {
 
 namespace {
 
-const auto kManager = scenix::Register<FSMgr>()
-                          .Property<&FSMgr::Instance>("Instance")
-                          .Method<&FSMgr::Get>()
-                          .Method<&FSMgr::Return>()
-                          .Method<&FSMgr::IsFree>()
-                          .Method<&FSMgr::isOccupate>()
-                          .Method<&FSMgr::Print>()
-                          .Method<&FSMgr::Dispose>();
+const auto kFSMgr = scenix::Register<FSMgr>()
+                        .Property<&FSMgr::Instance>("Instance")
+                        .Method<&FSMgr::Get>()
+                        .Method<&FSMgr::Return>()
+                        .Method<&FSMgr::IsFree>()
+                        .Method<&FSMgr::isOccupate>()
+                        .Method<&FSMgr::Print>()
+                        .Method<&FSMgr::Dispose>();
 
 }  // namespace
 

@@ -136,9 +136,9 @@ const auto kQueue =
         .Method<&Queue::RemoveTask>()
         .Method<&Queue::Dispose>()
         .Method<&Queue::PrintReq>();
-const auto kManager = scenix::Register<DownloadMgr>()
-                          .Property<&DownloadMgr::Instance>("Instance")
-                          .Method<&DownloadMgr::ClearInstance>();
+const auto kDownloadMgr = scenix::Register<DownloadMgr>()
+                              .Property<&DownloadMgr::Instance>("Instance")
+                              .Method<&DownloadMgr::ClearInstance>();
 
 }  // namespace
 

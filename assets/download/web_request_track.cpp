@@ -282,12 +282,12 @@ const auto kFragment = scenix::Register<Fragment>()
                            .Property<&Fragment::GetSpeed>("Speed");
 
 using TrackData = WebRequestTrackData;
-const auto kData = scenix::Register<TrackData>()
-                       .Field<&TrackData::tag>()
-                       .Field<&TrackData::totalSize>()
-                       .Field<&TrackData::totalCount>()
-                       .Field<&TrackData::fragmentCount>()
-                       .Field<&TrackData::avgSpeed>();
+const auto kWebRequestTrackData = scenix::Register<TrackData>()
+                                      .Field<&TrackData::tag>()
+                                      .Field<&TrackData::totalSize>()
+                                      .Field<&TrackData::totalCount>()
+                                      .Field<&TrackData::fragmentCount>()
+                                      .Field<&TrackData::avgSpeed>();
 
 using Text = std::string;
 using Reason = std::optional<std::string>;

@@ -27,7 +27,7 @@ namespace fs = std::filesystem;
 
 namespace {
 
-std::optional<int32_t> ToNumber(std::string_view text) {
+std::optional<int32_t> ToVersionNumber(std::string_view text) {
   int32_t number = 0;
   const char* end = text.data() + text.size();
   const auto read = std::from_chars(text.data(), end, number);
@@ -39,7 +39,7 @@ std::optional<int32_t> ToNumber(std::string_view text) {
 std::optional<int32_t> VersionOf(std::string_view name, std::string_view prefix) {
   if (!name.starts_with(prefix) || !name.ends_with(".txt")) return std::nullopt;
   name.remove_prefix(prefix.size());
-  return ToNumber(name.substr(0, name.find_first_not_of("0123456789")));
+  return ToVersionNumber(name.substr(0, name.find_first_not_of("0123456789")));
 }
 
 void StoreVersion(const char* key, int32_t version) {
@@ -60,7 +60,7 @@ int32_t OldResVersionManager::GetResVerByRemoteFileUrl(const std::string& url) {
     if (end == first || end == std::string::npos || url[end] != '/') continue;
     const std::string digits = url.substr(first, end - first);
     Log::Info("UseOldResVersion: GetResVer " + digits + " By RemoteFileUrl");
-    return ToNumber(digits).value_or(0);
+    return ToVersionNumber(digits).value_or(0);
   }
   Log::Info("UseOldResVersion: GetResVer error By RemoteFileUrl");
   return 0;
@@ -240,8 +240,8 @@ bool OldResVersionManager::OldResVersionNeedUpdate(std::string& resVerUpdate,
   if (currentOldResVersion <= 0 || diffListTotalSize <= 0) return false;
   for (const std::string& part : scenix::Split(resVerUpdate, ',')) {
     const auto pieces = scenix::Split(part, ':');
-    if (pieces.size() < 2 || ToNumber(pieces[0]) != currentOldResVersion) continue;
-    const auto size = ToNumber(pieces[1]);
+    if (pieces.size() < 2 || ToVersionNumber(pieces[0]) != currentOldResVersion) continue;
+    const auto size = ToVersionNumber(pieces[1]);
     if (!size) continue;
     resVerUpdateSize = *size;
     return int64_t{*size} << 20 >= diffListTotalSize;
@@ -275,7 +275,7 @@ OldResVersionManager::FILE_PATH_TYPE OldResVersionManager::GetFilePathType(
     const List& hc, const std::string& assetBundleName) {
   const std::string stored = AssetBundleManager::GetEncryAssetBundleName(assetBundleName);
   const auto entry = hc ? hc->Get(stored) : std::nullopt;
-  const int32_t type = entry && entry->size() >= 6 ? ToNumber((*entry)[5]).value_or(0) : 0;
+  const int32_t type = entry && entry->size() >= 6 ? ToVersionNumber((*entry)[5]).value_or(0) : 0;
   return static_cast<FILE_PATH_TYPE>(type);
 }
 
@@ -351,7 +351,7 @@ const bool kTypes = scenix::RegisterEnum<M::FILE_PATH_TYPE, INVALID, STREAMING_A
                                          NEW_CACHING, REMOTE>();
 const bool kIsCleanedUp =
     (StaticVariableCleanupManager::RegisterCleanupTarget(std::make_shared<M>()), true);
-const auto kManager =
+const auto kOldResVersionManager =
     scenix::Register<M>()
         .Method<&M::UseOldResVersion>()
         .Method<&M::UseOldResVersionByCoroutine>()

@@ -271,41 +271,41 @@ void SplitServerResVerMgr::Dispose() {
 }
 
 namespace {
-using M = SplitServerResVerMgr;
-const auto kManager = scenix::Register<M>()
-                          .Property<&M::LocalUpdateInfo>()
-                          .Method<&M::LoadLocalUpdateJson>()
-                          .Method<&M::SetUpdateConfig>()
-                          .Method<&M::SetIsOpenSplitServerRes>()
-                          .Method<&M::CloseSplitServerResSwitchInReviewing>()
-                          .Method<&M::IsSplitServerUpdateJson>()
-                          .Method<&M::IsCanUseBelowStreamVer>()
-                          .Method<&M::CheckDepStreamVerIsOK>()
-                          .Method<&M::GetHashRemoteVirtualFilePath>()
-                          .Method<&M::GetHashRemoteVirtualVerList>()
-                          .Method<&M::GetServerCanUseResVer>()
-                          .Method<&M::GetCurServerCanUseResVer>()
-                          .Method<&M::Dispose>()
-                          .Field<&M::UpdateConfig>()
-                          .Field<&M::ApkUpdateConfig>()
-                          .Field<&M::IsOpenSplitServerRes>()
-                          .Field<&M::IsMustAboveStreamVer>()
-                          .Field<&M::IsFindBaseWithoutMarkVer>()
-                          .Field<&M::IsStreamVerBelowRemote>()
-                          .Field<&M::IsUseSplitServerConfig>()
-                          .Field<&M::BaseSeMark>()
-                          .Field<&M::ServerMinResVer>()
-                          .Field<&M::ServerMaxResVer>()
-                          .Field<&M::ServerLocalUpdatePath>()
-                          .Field<&M::LocalUpdatePath>()
-                          .Field<&M::LocalUpdateJson>()
-                          .Field<&M::UseSeMark>();
+using SplitMgr = SplitServerResVerMgr;
+const auto kSplitServerResVerMgr = scenix::Register<SplitMgr>()
+                                       .Property<&SplitMgr::LocalUpdateInfo>()
+                                       .Method<&SplitMgr::LoadLocalUpdateJson>()
+                                       .Method<&SplitMgr::SetUpdateConfig>()
+                                       .Method<&SplitMgr::SetIsOpenSplitServerRes>()
+                                       .Method<&SplitMgr::CloseSplitServerResSwitchInReviewing>()
+                                       .Method<&SplitMgr::IsSplitServerUpdateJson>()
+                                       .Method<&SplitMgr::IsCanUseBelowStreamVer>()
+                                       .Method<&SplitMgr::CheckDepStreamVerIsOK>()
+                                       .Method<&SplitMgr::GetHashRemoteVirtualFilePath>()
+                                       .Method<&SplitMgr::GetHashRemoteVirtualVerList>()
+                                       .Method<&SplitMgr::GetServerCanUseResVer>()
+                                       .Method<&SplitMgr::GetCurServerCanUseResVer>()
+                                       .Method<&SplitMgr::Dispose>()
+                                       .Field<&SplitMgr::UpdateConfig>()
+                                       .Field<&SplitMgr::ApkUpdateConfig>()
+                                       .Field<&SplitMgr::IsOpenSplitServerRes>()
+                                       .Field<&SplitMgr::IsMustAboveStreamVer>()
+                                       .Field<&SplitMgr::IsFindBaseWithoutMarkVer>()
+                                       .Field<&SplitMgr::IsStreamVerBelowRemote>()
+                                       .Field<&SplitMgr::IsUseSplitServerConfig>()
+                                       .Field<&SplitMgr::BaseSeMark>()
+                                       .Field<&SplitMgr::ServerMinResVer>()
+                                       .Field<&SplitMgr::ServerMaxResVer>()
+                                       .Field<&SplitMgr::ServerLocalUpdatePath>()
+                                       .Field<&SplitMgr::LocalUpdatePath>()
+                                       .Field<&SplitMgr::LocalUpdateJson>()
+                                       .Field<&SplitMgr::UseSeMark>();
 
 // The season that is played is that of the server's resources.
 const bool kTellsSeason = [] {
   SeasonManager::ServerMark = []() -> std::optional<std::string> {
-    if (!M::IsOpenSplitServerRes) return std::nullopt;
-    return M::UseSeMark;
+    if (!SplitMgr::IsOpenSplitServerRes) return std::nullopt;
+    return SplitMgr::UseSeMark;
   };
   return true;
 }();

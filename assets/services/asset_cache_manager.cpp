@@ -52,23 +52,23 @@ void AssetCacheManager::ShowModal(const Answer&, const std::string&, const std::
                                   const std::string&, const std::string&) {}
 
 namespace {
-using M = AssetCacheManager;
-const auto kManager = scenix::Register<M>()
-                          .Method<&M::RecordBadAsset>()
-                          .Method<&M::ClearCacheAndRestart>()
-                          .Method<&M::ReadBadAssetFilter>()
-                          .Method<&M::SaveBadAssetFilter>()
-                          .Method<&M::RemoveCache>()
-                          .Method<&M::ShowModal>()
-                          .Field<&M::ENABLE_RETRY_REMOVE_CACHE>()
-                          .Field<&M::ENABLE_CLEAR_CACHE_RESTART>()
-                          .Field<&M::RETRY_CLEAR_CACHE_RESTART_THRESHOLD>()
-                          .Field<&M::POP_COOL_TIME>()
-                          .Field<&M::TIP_TITLE>()
-                          .Field<&M::TIP_CONTENT>()
-                          .Field<&M::CONFIRM_TEXT>()
-                          .Field<&M::CANCEL_TEXT>()
-                          .Constant<&M::FilterPath>();
+using CacheMgr = AssetCacheManager;
+const auto kAssetCacheManager = scenix::Register<CacheMgr>()
+                                    .Method<&CacheMgr::RecordBadAsset>()
+                                    .Method<&CacheMgr::ClearCacheAndRestart>()
+                                    .Method<&CacheMgr::ReadBadAssetFilter>()
+                                    .Method<&CacheMgr::SaveBadAssetFilter>()
+                                    .Method<&CacheMgr::RemoveCache>()
+                                    .Method<&CacheMgr::ShowModal>()
+                                    .Field<&CacheMgr::ENABLE_RETRY_REMOVE_CACHE>()
+                                    .Field<&CacheMgr::ENABLE_CLEAR_CACHE_RESTART>()
+                                    .Field<&CacheMgr::RETRY_CLEAR_CACHE_RESTART_THRESHOLD>()
+                                    .Field<&CacheMgr::POP_COOL_TIME>()
+                                    .Field<&CacheMgr::TIP_TITLE>()
+                                    .Field<&CacheMgr::TIP_CONTENT>()
+                                    .Field<&CacheMgr::CONFIRM_TEXT>()
+                                    .Field<&CacheMgr::CANCEL_TEXT>()
+                                    .Constant<&CacheMgr::FilterPath>();
 }  // namespace
 
 }  // namespace Druv::Base

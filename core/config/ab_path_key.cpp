@@ -27,9 +27,9 @@ int32_t ABPathKey::GetInt(std::string_view key) const {
 
 namespace {
 
-const auto kPair = scenix::Register<ABPathKey::KeyValuePair>()
-                       .Field<&ABPathKey::KeyValuePair::key>()
-                       .Field<&ABPathKey::KeyValuePair::value>();
+const auto kKeyValuePair = scenix::Register<ABPathKey::KeyValuePair>()
+                               .Field<&ABPathKey::KeyValuePair::key>()
+                               .Field<&ABPathKey::KeyValuePair::value>();
 const auto kABPathKey =
     scenix::Register<ABPathKey, scenix::DataAsset>()
         .Field<&ABPathKey::keys>()

@@ -40,9 +40,9 @@ void ResKey::CalContent(scenix::InOut<scenix::Bytes> content, int32_t len, int32
 
 namespace {
 
-const auto kPair = scenix::Register<ResKey::KeyValuePair>()
-                       .Field<&ResKey::KeyValuePair::key>()
-                       .Field<&ResKey::KeyValuePair::value>();
+const auto kResKeyPair = scenix::Register<ResKey::KeyValuePair>()
+                             .Field<&ResKey::KeyValuePair::key>()
+                             .Field<&ResKey::KeyValuePair::value>();
 const auto kResKey = scenix::Register<ResKey, scenix::DataAsset>()
                          .Field<&ResKey::keys>()
                          .Property<&ResKey::Instance>()

@@ -57,14 +57,14 @@ const auto kChannel = Register<AnimationChannel>()
                           .Field<&AnimationChannel::component>()
                           .Field<&AnimationChannel::property>()
                           .Field<&AnimationChannel::curves>();
-const auto kClip = Register<AnimationClip, DataAsset>()
-                       .Field<&AnimationClip::channels>()
-                       .Field<&AnimationClip::events>()
-                       .Field<&AnimationClip::loop>()
-                       .Field<&AnimationClip::duration>()
-                       .Property<&AnimationClip::GetLength>("length")
-                       .Method<&AnimationClip::AddEvent>()
-                       .Method<&AnimationClip::Sample>();
+const auto kAnimationClip = Register<AnimationClip, DataAsset>()
+                                .Field<&AnimationClip::channels>()
+                                .Field<&AnimationClip::events>()
+                                .Field<&AnimationClip::loop>()
+                                .Field<&AnimationClip::duration>()
+                                .Property<&AnimationClip::GetLength>("length")
+                                .Method<&AnimationClip::AddEvent>()
+                                .Method<&AnimationClip::Sample>();
 
 }  // namespace
 

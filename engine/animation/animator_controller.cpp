@@ -38,16 +38,16 @@ const auto kCondition = Register<AnimatorCondition>()
                             .Field<&AnimatorCondition::parameter>()
                             .Field<&AnimatorCondition::test>()
                             .Field<&AnimatorCondition::value>();
-const auto kTransition = Register<AnimatorTransition>()
-                             .Field<&AnimatorTransition::to>()
-                             .Field<&AnimatorTransition::conditions>()
-                             .Field<&AnimatorTransition::exitTime>();
-const auto kState = Register<AnimatorState>()
-                        .Field<&AnimatorState::name>()
-                        .Field<&AnimatorState::clip>()
-                        .Field<&AnimatorState::transitions>()
-                        .Field<&AnimatorState::behaviours>()
-                        .Field<&AnimatorState::speed>();
+const auto kAnimatorTransition = Register<AnimatorTransition>()
+                                     .Field<&AnimatorTransition::to>()
+                                     .Field<&AnimatorTransition::conditions>()
+                                     .Field<&AnimatorTransition::exitTime>();
+const auto kAnimatorState = Register<AnimatorState>()
+                                .Field<&AnimatorState::name>()
+                                .Field<&AnimatorState::clip>()
+                                .Field<&AnimatorState::transitions>()
+                                .Field<&AnimatorState::behaviours>()
+                                .Field<&AnimatorState::speed>();
 const auto kController = Register<AnimatorController, DataAsset>()
                              .Field<&AnimatorController::parameters>()
                              .Field<&AnimatorController::states>()

@@ -78,25 +78,25 @@ void StatePlayer::Update() {
 
 namespace {
 
-const auto kState = Register<PlayState>()
-                        .Field<&PlayState::speed>()
-                        .Field<&PlayState::time>()
-                        .Field<&PlayState::isPlaying>()
-                        .Property<&PlayState::GetDuration>("duration")
-                        .Property<&PlayState::GetNormalizedTime>("normalizedTime");
+const auto kPlayState = Register<PlayState>()
+                            .Field<&PlayState::speed>()
+                            .Field<&PlayState::time>()
+                            .Field<&PlayState::isPlaying>()
+                            .Property<&PlayState::GetDuration>("duration")
+                            .Property<&PlayState::GetNormalizedTime>("normalizedTime");
 const auto kChoice =
     Register<MixerChoice>().Field<&MixerChoice::clip>().Field<&MixerChoice::threshold>();
 const auto kLine = Register<LineMixerState, PlayState>().Field<&LineMixerState::parameter>();
 const auto kPlane = Register<PlaneMixerState, PlayState>().Field<&PlaneMixerState::parameter>();
-const auto kClip = Register<ClipTransition>()
-                       .Field<&ClipTransition::clip>()
-                       .Field<&ClipTransition::speed>()
-                       .Method<&ClipTransition::CreateState>();
-const auto kTransition = Register<StateTransition, DataAsset>()
-                             .Field<&StateTransition::choices>()
-                             .Field<&StateTransition::parameters>()
-                             .Field<&StateTransition::speed>()
-                             .Method<&StateTransition::CreateState>();
+const auto kClipTransition = Register<ClipTransition>()
+                                 .Field<&ClipTransition::clip>()
+                                 .Field<&ClipTransition::speed>()
+                                 .Method<&ClipTransition::CreateState>();
+const auto kStateTransition = Register<StateTransition, DataAsset>()
+                                  .Field<&StateTransition::choices>()
+                                  .Field<&StateTransition::parameters>()
+                                  .Field<&StateTransition::speed>()
+                                  .Method<&StateTransition::CreateState>();
 const auto kPlayer = Register<StatePlayer, Component>().Method<&StatePlayer::Play>();
 
 }  // namespace

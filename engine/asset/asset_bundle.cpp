@@ -18,12 +18,12 @@ namespace scenix {
 
 namespace {
 
-const auto kClass = Register<AssetBundle, Object>()
-                        .Method<&AssetBundle::GetAssetNames>()
-                        .Method<&AssetBundle::GetScenePaths>()
-                        .Method<&AssetBundle::LoadAsset>(Value())
-                        .Method<&AssetBundle::LoadAllAssets>()
-                        .Method<&AssetBundle::Unload>();
+const auto kAssetBundle = Register<AssetBundle, Object>()
+                              .Method<&AssetBundle::GetAssetNames>()
+                              .Method<&AssetBundle::GetScenePaths>()
+                              .Method<&AssetBundle::LoadAsset>(Value())
+                              .Method<&AssetBundle::LoadAllAssets>()
+                              .Method<&AssetBundle::Unload>();
 
 // The loaded bundles by name and instance id, so that of two of one name the later is found last.
 std::set<std::pair<std::string, int32_t>> loaded;

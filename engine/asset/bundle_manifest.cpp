@@ -14,12 +14,12 @@ namespace scenix {
 
 namespace {
 
-const auto kClass = Register<BundleManifest, Asset>()
-                        .Method<&BundleManifest::GetAllBundles>()
-                        .Method<&BundleManifest::GetAllBundlesWithVariant>()
-                        .Method<&BundleManifest::GetDirectDependencies>()
-                        .Method<&BundleManifest::GetAllDependencies>()
-                        .Method<&BundleManifest::GetBundleHash>();
+const auto kBundleManifest = Register<BundleManifest, Asset>()
+                                 .Method<&BundleManifest::GetAllBundles>()
+                                 .Method<&BundleManifest::GetAllBundlesWithVariant>()
+                                 .Method<&BundleManifest::GetDirectDependencies>()
+                                 .Method<&BundleManifest::GetAllDependencies>()
+                                 .Method<&BundleManifest::GetBundleHash>();
 
 Object* MakeManifest(StoredAsset stored) {
   auto* manifest = Create<BundleManifest>(BundleManifest::Unpack(stored.bytes));

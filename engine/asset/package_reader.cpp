@@ -150,11 +150,11 @@ class ArchivePackage final : public Package {
   mutable std::vector<zip_t*> idle_;
 };
 
-std::mutex mutex;
+std::mutex packageMutex;
 std::shared_ptr<const Package> current;
 
 std::shared_ptr<const Package> Current() {
-  std::lock_guard lock(mutex);
+  std::lock_guard lock(packageMutex);
   return current;
 }
 
@@ -201,7 +201,7 @@ int64_t SplitPackage::Read(std::string_view name, std::span<uint8_t> buffer) con
 
 void PackageReader::SetUp(const std::filesystem::path& package) {
   std::shared_ptr<const Package> next = Open(package);
-  std::lock_guard lock(mutex);
+  std::lock_guard lock(packageMutex);
   current.swap(next);
 }
 

@@ -9,7 +9,7 @@
 namespace scenix {
 
 namespace {
-const auto kClip = Register<AudioClip, DataAsset>().Field<&AudioClip::length>();
+const auto kAudioClip = Register<AudioClip, DataAsset>().Field<&AudioClip::length>();
 const auto kSource = Register<AudioSource, Component>()
                          .Property<&AudioSource::GetClip, &AudioSource::SetClip>("clip")
                          .Stored()

@@ -9,7 +9,7 @@
 namespace scenix {
 
 namespace {
-const auto kClip = Register<VideoClip, DataAsset>().Field<&VideoClip::length>();
+const auto kVideoClip = Register<VideoClip, DataAsset>().Field<&VideoClip::length>();
 const auto kPlayer = Register<VideoPlayer, Component>()
                          .Field<&VideoPlayer::clip>()
                          .Field<&VideoPlayer::time>()

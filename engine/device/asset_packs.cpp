@@ -25,7 +25,7 @@ struct Dialog final : AsyncOperation {
   const int shownInFrame = Time::FrameCount();
 };
 
-fs::path Store() {
+fs::path StoreFolder() {
   return fs::path(Device::DataPath()).parent_path() / "asset_packs";
 }
 
@@ -35,11 +35,11 @@ fs::path MarkOf(const std::string& pack) {
 }
 
 bool IsOffered(const std::string& pack) {
-  return fs::is_directory(JoinInside(Store(), pack));
+  return fs::is_directory(JoinInside(StoreFolder(), pack));
 }
 
 Value StoryOf(const std::string& pack) {
-  const Value story = ParseJson(TryReadText(Store() / "store.json").value_or("{}"))[pack];
+  const Value story = ParseJson(TryReadText(StoreFolder() / "store.json").value_or("{}"))[pack];
   if (const std::string* message = story["throws"].AsText()) throw Error(*message);
   return story;
 }
@@ -94,7 +94,7 @@ bool PackRequest::IsDone() const {
 
 std::optional<std::string> PackRequest::GetLocation(std::string_view pathInPack) const {
   if (GetStatus() != Available || !WhyOutside(pathInPack).empty()) return std::nullopt;
-  const fs::path file = Store() / pack_ / pathInPack;
+  const fs::path file = StoreFolder() / pack_ / pathInPack;
   if (std::error_code ignored; !fs::is_regular_file(file, ignored)) return std::nullopt;
   return file;
 }
@@ -126,7 +126,8 @@ std::shared_ptr<PackSize> AssetPacks::GetDownloadSize(const std::string& pack) {
   } else if (!IsOffered(pack)) {
     size->error = kUnknownPack;
   } else {
-    for (const fs::directory_entry& entry : fs::recursive_directory_iterator(Store() / pack)) {
+    for (const fs::directory_entry& entry :
+         fs::recursive_directory_iterator(StoreFolder() / pack)) {
       if (entry.is_regular_file()) size->bytes += static_cast<int64_t>(entry.file_size());
     }
   }

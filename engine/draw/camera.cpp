@@ -13,18 +13,18 @@
 namespace scenix {
 
 namespace {
-std::vector<Ref<Camera>> enabled;
+std::vector<Ref<Camera>> enabledCameras;
 }
 
 Ref<Camera> Camera::GetMain() {
-  for (const Ref<Camera>& camera : enabled) {
+  for (const Ref<Camera>& camera : enabledCameras) {
     if (camera->GetSceneObject()->GetTag() == "MainCamera") return camera;
   }
   return nullptr;
 }
 
 std::vector<Ref<Camera>> Camera::GetEnabled() {
-  std::vector<Ref<Camera>> cameras = enabled;
+  std::vector<Ref<Camera>> cameras = enabledCameras;
   std::ranges::stable_sort(cameras, {}, [](const Ref<Camera>& camera) {
     return std::pair(!camera->beforeOpaque, camera->depth);
   });
@@ -147,11 +147,11 @@ Event<Ref<Camera>>& Camera::BeforeRender() {
 
 void Camera::OnEnable() {
   Drawing::Start();
-  enabled.emplace_back(this);
+  enabledCameras.emplace_back(this);
 }
 
 void Camera::OnDisable() {
-  std::erase(enabled, Ref(this));
+  std::erase(enabledCameras, Ref(this));
 }
 
 namespace {

@@ -13,8 +13,8 @@ namespace {
 Ref<RenderTarget> screen;
 Ref<RenderTarget> active;
 
-const bool kFormats = RegisterEnum<RenderFormat, RenderFormat::Default, RenderFormat::HighRange,
-                                   RenderFormat::SingleChannel>();
+const bool kRenderFormat = RegisterEnum<RenderFormat, RenderFormat::Default,
+                                        RenderFormat::HighRange, RenderFormat::SingleChannel>();
 const auto kRenderTarget = Register<RenderTarget, Texture>()
                                .Constructor<int, int>()
                                .Method<&RenderTarget::GetActive>()

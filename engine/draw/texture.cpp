@@ -17,7 +17,8 @@ namespace {
 
 const bool kFilters = RegisterEnum<TextureFilter, TextureFilter::Point, TextureFilter::Bilinear>();
 const bool kWraps = RegisterEnum<TextureWrap, TextureWrap::Repeat, TextureWrap::Clamp>();
-const bool kFormats = RegisterEnum<TextureFormat, TextureFormat::Rgba32, TextureFormat::Rgb24>();
+const bool kTextureFormat =
+    RegisterEnum<TextureFormat, TextureFormat::Rgba32, TextureFormat::Rgb24>();
 const auto kTexture = Register<Texture, Asset>()
                           .Property<&Texture::GetWidth>("width")
                           .Property<&Texture::GetHeight>("height")

@@ -17,21 +17,21 @@
 namespace scenix {
 namespace {
 
-constexpr Color kRed{1, 0, 0, 1};
+constexpr Color kRedTexel{1, 0, 0, 1};
 constexpr Color kHalfGreen{0, 1, 0, 0.2f};
 
 TEST(Texture, PictureSurvivesItsFile) {
   const Ref<Texture> texture = Create<Texture>(3, 2);
-  texture->SetPixel(0, 0, kRed);
+  texture->SetPixel(0, 0, kRedTexel);
   texture->SetPixel(2, 1, kHalfGreen);
-  texture->SetPixel(3, 0, kRed);
-  texture->SetPixel(0, -1, kRed);
+  texture->SetPixel(3, 0, kRedTexel);
+  texture->SetPixel(0, -1, kRedTexel);
   const Bytes file = texture->EncodePng();
   const Ref<Texture> loaded = Create<Texture>();
   ASSERT_TRUE(loaded->LoadImage(file));
   EXPECT_EQ(loaded->GetWidth(), 3);
   EXPECT_TRUE(std::ranges::equal(loaded->GetPixels(), texture->GetPixels()));
-  EXPECT_EQ(loaded->GetPixel(-5, -5), kRed);
+  EXPECT_EQ(loaded->GetPixel(-5, -5), kRedTexel);
   EXPECT_EQ(loaded->GetPixel(9, 9), kHalfGreen);
   EXPECT_EQ(loaded->GetPixel(1, 0), (Color{0, 0, 0, 0}));
 

@@ -17,9 +17,9 @@ namespace {
 
 using testing::ElementsAre;
 
-std::vector<std::string> notes;
+std::vector<std::string> steps;
 void Note(std::string text) {
-  notes.push_back(std::move(text));
+  steps.push_back(std::move(text));
 }
 
 // Notes when it is let go.
@@ -83,7 +83,7 @@ const auto kHost = Register<Host, Component>();
 class RoutineTest : public testing::Test {
  protected:
   void SetUp() override {
-    notes.clear();
+    steps.clear();
     Time::SetManual(true);
     object_ = SceneObject::Create("host");
     host_ = object_->AddComponent<Host>();
@@ -92,7 +92,7 @@ class RoutineTest : public testing::Test {
 
   std::vector<std::string> Step(double seconds = 0.1) {
     FrameLoop::Step(seconds);
-    return std::exchange(notes, {});
+    return std::exchange(steps, {});
   }
 
   Ref<SceneObject> object_;
@@ -101,7 +101,7 @@ class RoutineTest : public testing::Test {
 
 TEST_F(RoutineTest, StepsOnceAFrameFromInsideItsStartOn) {
   const RoutineHandle handle = host_->StartRoutine(host_->CountInner(2));
-  EXPECT_THAT(std::exchange(notes, {}), ElementsAre("1"));
+  EXPECT_THAT(std::exchange(steps, {}), ElementsAre("1"));
   EXPECT_THAT(Step(), ElementsAre("2"));
   EXPECT_TRUE(handle.IsRunning());
   EXPECT_THAT(Step(), ElementsAre("end", "after", "outer released"));
@@ -111,7 +111,7 @@ TEST_F(RoutineTest, StepsOnceAFrameFromInsideItsStartOn) {
 
 TEST_F(RoutineTest, ThoseThatNeverWaitEndInsideTheStart) {
   EXPECT_FALSE(host_->StartRoutine(Host::AwaitNothing(100000)).IsRunning());
-  EXPECT_THAT(notes, ElementsAre("end"));
+  EXPECT_THAT(steps, ElementsAre("end"));
 }
 
 struct Operation : AsyncOperation {
@@ -156,11 +156,11 @@ TEST_F(RoutineTest, WaitsForWhatItIsTold) {
 TEST_F(RoutineTest, EndsSilentlyWithItsHost) {
   const auto start = [&] {
     host_->StartRoutine(host_->CountInner(9));
-    notes.clear();
+    steps.clear();
   };
   start();
   object_->SetActive(false);
-  EXPECT_THAT(std::exchange(notes, {}), ElementsAre("outer released"));
+  EXPECT_THAT(std::exchange(steps, {}), ElementsAre("outer released"));
   object_->SetActive(true);
   EXPECT_THAT(Step(), ElementsAre());
   start();
@@ -174,7 +174,7 @@ TEST_F(RoutineTest, CanStopItselfAndAllOfItsHostFromInside) {
   host_->own = host_->StartRoutine(host_->StopFromInside(false));
   EXPECT_THAT(Step(), ElementsAre("still here", "own released"));
   host_->StartRoutine(host_->CountInner(9));
-  notes.clear();
+  steps.clear();
   host_->StartRoutine(host_->StopFromInside(true));
   EXPECT_THAT(Step(), ElementsAre("2", "outer released", "still here", "own released"));
   EXPECT_THAT(Step(), ElementsAre());
@@ -192,13 +192,13 @@ TEST_F(RoutineTest, AnErrorEndsAllThatWaitAndIsLoggedOnce) {
 
 TEST_F(RoutineTest, IsSteppedByHandWhateverItWaitsFor) {
   Routine routine = host_->CountAfterALongWait();
-  EXPECT_THAT(notes, ElementsAre());
+  EXPECT_THAT(steps, ElementsAre());
   EXPECT_TRUE(routine.Step());
   EXPECT_TRUE(routine.Step());
   EXPECT_TRUE(routine.Step());
   EXPECT_FALSE(routine.Step());
   EXPECT_FALSE(routine.Step());
-  EXPECT_THAT(notes, ElementsAre("1", "2", "end"));
+  EXPECT_THAT(steps, ElementsAre("1", "2", "end"));
   Routine failing = host_->Fail();
   EXPECT_TRUE(failing.Step());
   EXPECT_THROW(failing.Step(), Error);

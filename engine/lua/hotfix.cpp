@@ -90,7 +90,7 @@ std::string_view TextAt(lua_State* state, int index) noexcept {
   return {text, length};
 }
 
-const Class& ClassArgument(lua_State* state) {
+const Class& PatchedClass(lua_State* state) {
   if (const Class* type = ClassAt(state, 1)) return *type;
   throw Error(fmt::format("hotfix: expected a class, got {}", luaL_typename(state, 1)));
 }
@@ -116,7 +116,7 @@ std::vector<HotfixSlot*> SlotsOf(const Class& type, std::string_view method) {
 
 // hotfix(class, method, functionOrNil)
 int Hotfix(lua_State* state) {
-  const std::vector<HotfixSlot*> slots = SlotsOf(ClassArgument(state), TextAt(state, 2));
+  const std::vector<HotfixSlot*> slots = SlotsOf(PatchedClass(state), TextAt(state, 2));
   Hotfixes& hotfixes = LuaCore::Current().GetHotfixes();
   if (lua_isnoneornil(state, 3)) {
     for (HotfixSlot* slot : slots) hotfixes.Empty(*slot);

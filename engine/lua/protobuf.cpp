@@ -31,7 +31,7 @@ using Field = pb::FieldDescriptor;
 
 namespace {
 
-constexpr int kDeepest = 100;  // messages inside messages, as the library reads them
+constexpr int kDeepestMessage = 100;  // messages inside messages, as the library reads them
 
 [[noreturn]] void ThrowMisfit(const Field& field, const std::string& wanted,
                               const std::string& got) {
@@ -195,7 +195,7 @@ void StoreField(lua_State* state, pb::Message& message, const Field& field, int 
 // What the message doesn't know is left out.
 void FillMessage(lua_State* state, pb::Message& message, int depth) {
   const pb::Descriptor& type = *message.GetDescriptor();
-  if (depth > kDeepest) throw Error(type.full_name() + ": messages are nested too deep");
+  if (depth > kDeepestMessage) throw Error(type.full_name() + ": messages are nested too deep");
   lua_pushnil(state);
   while (lua_next(state, -2) != 0) {
     if (lua_type(state, -2) == LUA_TSTRING) {
@@ -350,7 +350,8 @@ int Load(lua_State* state) {
 
 int Encode(lua_State* state) {
   constexpr int kValuesPerMessage = 6;
-  if (!lua_checkstack(state, kDeepest * kValuesPerMessage)) throw Error("the script stack is full");
+  if (!lua_checkstack(state, kDeepestMessage * kValuesPerMessage))
+    throw Error("the script stack is full");
   const auto message = NewMessage(state);
   if (!lua_istable(state, 2)) {
     throw Error(std::string("expected a table, got ") + luaL_typename(state, 2));

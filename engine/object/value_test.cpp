@@ -9,17 +9,17 @@
 namespace scenix {
 namespace {
 
-class Thing final : public Object {};
+class Held final : public Object {};
 
 TEST(Value, HoldsNothingOrSomethingThatMayEnd) {
   for (const Value& nothing :
-       {Value(Ref<Thing>()), Value(std::shared_ptr<ValueList>()),
-        Value(std::shared_ptr<ValueMap>()), Value(std::shared_ptr<const AnyDelegate>()),
-        Value(SharedObject()), ToValue(Delegate<void()>())}) {
+       {Value(Ref<Held>()), Value(std::shared_ptr<ValueList>()), Value(std::shared_ptr<ValueMap>()),
+        Value(std::shared_ptr<const AnyDelegate>()), Value(SharedObject()),
+        ToValue(Delegate<void()>())}) {
     EXPECT_TRUE(nothing.IsNone());
     EXPECT_EQ(nothing, Value());
   }
-  const Ref<Thing> thing = Create<Thing>();
+  const Ref<Held> thing = Create<Held>();
   const Value value(thing);
   EXPECT_FALSE(value.IsAbsent());
   DestroyImmediate(thing);

@@ -63,7 +63,7 @@ void FollowPointer() {
 }
 
 // After the input of the frame is read, whichever of the two was entered first.
-const bool kEntered = (FrameLoop::AddStep(FrameLoop::Phase::Start, &FollowPointer), true);
+const bool kPointerEntered = (FrameLoop::AddStep(FrameLoop::Phase::Start, &FollowPointer), true);
 
 }  // namespace
 

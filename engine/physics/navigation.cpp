@@ -16,7 +16,7 @@ namespace scenix {
 
 namespace {
 
-constexpr float kInfinity = std::numeric_limits<float>::infinity();
+constexpr float kNoWay = std::numeric_limits<float>::infinity();
 // How far from the ground an agent still stands on it.
 constexpr float kStandingDistance = 0.5f;
 
@@ -66,7 +66,7 @@ struct Place {
   std::vector<Triangle> mesh;
   size_t triangle = 0;
   Vector3 point{0};
-  float distance = kInfinity;
+  float distance = kNoWay;
 };
 
 Place FindPlace(const Vector3& near) {
@@ -96,7 +96,7 @@ struct Gate {
 
 // How a triangle is reached from the start.
 struct Approach {
-  float length = kInfinity;
+  float length = kNoWay;
   size_t previous = 0;
   Gate gate{};
 };
@@ -175,7 +175,7 @@ std::vector<Vector3> NavigationMesh::FindPath(const Vector3& from, const Vector3
   size_t last = start.triangle;
   Vector3 goal = start.point;
   for (size_t i = 0; i < approaches.size(); ++i) {
-    if (approaches[i].length == kInfinity) continue;
+    if (approaches[i].length == kNoWay) continue;
     const Vector3 point = ClosestPoint(start.mesh[i], to);
     if (glm::distance(point, to) < glm::distance(goal, to)) last = i, goal = point;
   }

@@ -15,13 +15,13 @@ namespace {
 using testing::ElementsAre;
 using testing::HasSubstr;
 
-std::vector<std::string> calls;
+std::vector<std::string> sceneCalls;
 
 class Reporter : public Component {
  public:
-  void Awake() override { calls.push_back("Awake " + text); }
-  void Start() override { calls.push_back("Start " + text); }
-  void OnDestroy() override { calls.push_back("OnDestroy " + text); }
+  void Awake() override { sceneCalls.push_back("Awake " + text); }
+  void Start() override { sceneCalls.push_back("Start " + text); }
+  void OnDestroy() override { sceneCalls.push_back("OnDestroy " + text); }
   std::string text;
 };
 const auto kReporter = Register<Reporter, Component>().Field<&Reporter::text>();
@@ -35,7 +35,7 @@ std::string SceneWith(const std::string& text) {
 class ScenesTest : public testing::Test {
  protected:
   void SetUp() override {
-    calls.clear();
+    sceneCalls.clear();
     Scenes::AddSource("scenes/first.scene", SceneWith("1"));
     Scenes::AddSource("scenes/second.scene", SceneWith("2"));
   }
@@ -43,7 +43,7 @@ class ScenesTest : public testing::Test {
 
   static std::vector<std::string> Step() {
     FrameLoop::Step(0.01);
-    return std::exchange(calls, {});
+    return std::exchange(sceneCalls, {});
   }
 };
 

@@ -96,21 +96,21 @@ Task<> LaunchMgr::WaitUntil(std::function<bool()> condition) {
 
 namespace {
 
-using M = LaunchMgr;
+using Mgr = LaunchMgr;
 
 const auto kLaunchMgr =
     scenix::Register<LaunchMgr, scenix::Component>()
         .NoHotfix()
-        .Field<&M::Ins>()
-        .Property<&M::GetService<AssetMgrBase, &M::AssetMgr>,
-                  &M::SetService<AssetMgrBase, &M::AssetMgr>>("AssetMgr")
-        .Property<&M::GetService<LaunchUpdateBase, &M::LaunchUpdate>,
-                  &M::SetService<LaunchUpdateBase, &M::LaunchUpdate>>("LaunchUpdate")
-        .Property<&M::GetService<SceneMgrBase, &M::SceneMgr>,
-                  &M::SetService<SceneMgrBase, &M::SceneMgr>>("SceneMgr")
-        .Field<&M::LaunchUI>()
-        .Property<&M::GetService<TrackBase, &M::Track>, &M::SetService<TrackBase, &M::Track>>(
-            "Track");
+        .Field<&Mgr::Ins>()
+        .Property<&Mgr::GetService<AssetMgrBase, &Mgr::AssetMgr>,
+                  &Mgr::SetService<AssetMgrBase, &Mgr::AssetMgr>>("AssetMgr")
+        .Property<&Mgr::GetService<LaunchUpdateBase, &Mgr::LaunchUpdate>,
+                  &Mgr::SetService<LaunchUpdateBase, &Mgr::LaunchUpdate>>("LaunchUpdate")
+        .Property<&Mgr::GetService<SceneMgrBase, &Mgr::SceneMgr>,
+                  &Mgr::SetService<SceneMgrBase, &Mgr::SceneMgr>>("SceneMgr")
+        .Field<&Mgr::LaunchUI>()
+        .Property<&Mgr::GetService<TrackBase, &Mgr::Track>,
+                  &Mgr::SetService<TrackBase, &Mgr::Track>>("Track");
 
 }  // namespace
 

@@ -32,14 +32,14 @@ namespace {
 
 using scenix::Overload;
 
-const auto kBase =
+const auto kTrackBase =
     scenix::Register<TrackBase>()
         .NoHotfix()
         .Method<Overload<void(const std::string&, scenix::ValueMap)>(&TrackBase::TrackEvent)>()
         .Method<Overload<void(const std::string&, const std::string&)>(&TrackBase::TrackEvent)>();
-const auto kAndroid = scenix::Register<TrackAndroid, TrackBase>()
-                          .NoHotfix()
-                          .Method<&TrackAndroid::GetPluginInstance>();
+const auto kTrackAndroid = scenix::Register<TrackAndroid, TrackBase>()
+                               .NoHotfix()
+                               .Method<&TrackAndroid::GetPluginInstance>();
 
 }  // namespace
 

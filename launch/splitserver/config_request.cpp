@@ -235,25 +235,25 @@ void Request::RequestFiles(const std::string& url, int32_t version, int32_t time
 
 namespace {
 
-const auto kRequest = scenix::Register<Request, SplitServerConfigStore>()
-                          .Field<&Request::IsAcceptAllCert>()
-                          .Field<&Request::IsWriteUpdateAsync>()
-                          .Field<&Request::IsReadFilesAsync>()
-                          .Field<&Request::IsDeserializeSplitSerConfig>()
-                          .Field<&Request::IsScenixWebReq>()
-                          .Method<&Request::IsNeedAcceptAllCert>()
-                          .Method<&Request::TrackEvent>()
-                          .Method<&Request::SaveSplitServerInfoAsync>()
-                          .Method<&Request::RequestSplitServerInfo>()
-                          .Method<&Request::RequestSplitSerInfoCor>()
-                          .Method<&Request::RequestUpdateUrl>()
-                          .Method<&Request::RequestUpdateUrlCor>()
-                          .Method<&Request::RequestRemoteFiles>()
-                          .Method<&Request::RequestRemoteFilesCor>()
-                          .Method<&Request::RequestFiles>()
-                          .Method<&Request::DownloadFile>()
-                          .Method<&Request::DisposeRequest>()
-                          .Method<&Request::ClearRequests>();
+const auto kSplitServerConfigRequest = scenix::Register<Request, SplitServerConfigStore>()
+                                           .Field<&Request::IsAcceptAllCert>()
+                                           .Field<&Request::IsWriteUpdateAsync>()
+                                           .Field<&Request::IsReadFilesAsync>()
+                                           .Field<&Request::IsDeserializeSplitSerConfig>()
+                                           .Field<&Request::IsScenixWebReq>()
+                                           .Method<&Request::IsNeedAcceptAllCert>()
+                                           .Method<&Request::TrackEvent>()
+                                           .Method<&Request::SaveSplitServerInfoAsync>()
+                                           .Method<&Request::RequestSplitServerInfo>()
+                                           .Method<&Request::RequestSplitSerInfoCor>()
+                                           .Method<&Request::RequestUpdateUrl>()
+                                           .Method<&Request::RequestUpdateUrlCor>()
+                                           .Method<&Request::RequestRemoteFiles>()
+                                           .Method<&Request::RequestRemoteFilesCor>()
+                                           .Method<&Request::RequestFiles>()
+                                           .Method<&Request::DownloadFile>()
+                                           .Method<&Request::DisposeRequest>()
+                                           .Method<&Request::ClearRequests>();
 
 }  // namespace
 

@@ -102,17 +102,17 @@ void SplitServerHttpWebRequest::Cancel() {
 
 namespace {
 
-using R = SplitServerHttpWebRequest;
+using ByHttp = SplitServerHttpWebRequest;
 
-const auto kRequest = scenix::Register<R, DownloadRequest>()
-                          .Field<&R::IsEnableDns>()
-                          .Field<&R::IsCloseDnsOnFail>()
-                          .Field<&R::Timeout>()
-                          .Field<&R::SleepTime>()
-                          .Field<&R::IsDeleteOnCancel>()
-                          .Field<&R::UseRangeMinSize>()
-                          .Field<&R::BuffLen>()
-                          .Method<&R::Cancel>();
+const auto kSplitServerHttpWebRequest = scenix::Register<ByHttp, DownloadRequest>()
+                                            .Field<&ByHttp::IsEnableDns>()
+                                            .Field<&ByHttp::IsCloseDnsOnFail>()
+                                            .Field<&ByHttp::Timeout>()
+                                            .Field<&ByHttp::SleepTime>()
+                                            .Field<&ByHttp::IsDeleteOnCancel>()
+                                            .Field<&ByHttp::UseRangeMinSize>()
+                                            .Field<&ByHttp::BuffLen>()
+                                            .Method<&ByHttp::Cancel>();
 
 }  // namespace
 

@@ -123,16 +123,16 @@ void SplitServerScenixWebRequest::Cancel() {
 
 namespace {
 
-using R = SplitServerScenixWebRequest;
+using ByEngine = SplitServerScenixWebRequest;
 
-const auto kRequest = scenix::Register<R, DownloadRequest>()
-                          .Field<&R::IsEnableDns>()
-                          .Field<&R::IsCloseDnsOnFail>()
-                          .Field<&R::Timeout>()
-                          .Field<&R::IsDeleteOnCancel>()
-                          .Field<&R::UseRangeMinSize>()
-                          .Field<&R::IsUpdateProgress>()
-                          .Method<&R::Cancel>();
+const auto kSplitServerScenixWebRequest = scenix::Register<ByEngine, DownloadRequest>()
+                                              .Field<&ByEngine::IsEnableDns>()
+                                              .Field<&ByEngine::IsCloseDnsOnFail>()
+                                              .Field<&ByEngine::Timeout>()
+                                              .Field<&ByEngine::IsDeleteOnCancel>()
+                                              .Field<&ByEngine::UseRangeMinSize>()
+                                              .Field<&ByEngine::IsUpdateProgress>()
+                                              .Method<&ByEngine::Cancel>();
 
 }  // namespace
 

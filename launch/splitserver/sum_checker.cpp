@@ -175,12 +175,12 @@ namespace {
 
 using C = SplitServerSumChecker;
 
-const auto kChecker = scenix::Register<C>()
-                          .Method<&C::CheckFileSum>()
-                          .Method<&C::CheckFileSumAsync>()
-                          .Method<&C::CheckFileSumCoroutine>()
-                          .Method<&C::CheckVerTaskSumAsync>()
-                          .Method<&C::CheckVerTaskSumCoroutine>();
+const auto kSplitServerSumChecker = scenix::Register<C>()
+                                        .Method<&C::CheckFileSum>()
+                                        .Method<&C::CheckFileSumAsync>()
+                                        .Method<&C::CheckFileSumCoroutine>()
+                                        .Method<&C::CheckVerTaskSumAsync>()
+                                        .Method<&C::CheckVerTaskSumCoroutine>();
 
 }  // namespace
 

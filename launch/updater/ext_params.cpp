@@ -18,7 +18,7 @@ using U = AssetsUpdator;
 namespace {
 
 constexpr int32_t kMostTries = 30;
-constexpr float kSecondsBetweenTries = 0.1f;
+constexpr float kSecondsBetweenAsks = 0.1f;
 
 }  // namespace
 
@@ -41,7 +41,7 @@ scenix::Routine U::WaitForExtParams() {
     if (sdk) sdk->GetExtParams(take);
     if (wait->hasArrived) break;
     ++wait->tries;
-    if (!ExtParams || !sdk) co_await scenix::Seconds(kSecondsBetweenTries);
+    if (!ExtParams || !sdk) co_await scenix::Seconds(kSecondsBetweenAsks);
   }
   Track("getExtParam_end", {{"tryGetExtTime", wait->tries},
                             {"isGetExtParams", wait->hasArrived},

@@ -27,7 +27,7 @@ using U = AssetsUpdator;
 
 namespace {
 
-constexpr int32_t kRequestTimeout = 20;
+constexpr int32_t kListTimeout = 20;
 constexpr int32_t kTryUnpackAndDownloadTime = 5;  // with more failures the plain list is fetched
 
 // With its port; empty for an address without a host.
@@ -69,8 +69,7 @@ class U::ListFetch : public std::enable_shared_from_this<ListFetch> {
 
  private:
   void Fetch(bool (ListFetch::*take)(const FetchedFile&)) {
-    Launch::FetchFromAny("files", urls_, kRequestTimeout,
-                         std::bind_front(take, shared_from_this()));
+    Launch::FetchFromAny("files", urls_, kListTimeout, std::bind_front(take, shared_from_this()));
   }
 
   bool TakeArchive(const FetchedFile& file) {

@@ -61,7 +61,7 @@ void FastSSAO::Draw(Target source, Target destination) {
 
 namespace {
 
-const auto kEffect = Register<ImageEffect, Component>().Field<&ImageEffect::material>();
+const auto kImageEffect = Register<ImageEffect, Component>().Field<&ImageEffect::material>();
 const auto kSmoothing =
     Register<FXAA, ImageEffect>().Field<&FXAA::Sharpness>().Field<&FXAA::Threshold>();
 const auto kBaseSmoothing = Register<zerk::MiniGameBase::FXAA, FXAA>();

@@ -19,7 +19,7 @@ namespace {
 enum { kLinesBetweenPass, kCombinePass };
 constexpr char kCameraName[] = "Outline Camera";
 constexpr int kDepthBits = 16;
-constexpr float kReferenceHeight = 360;
+constexpr float kOutlineReferenceHeight = 360;
 constexpr Color kChannels[] = {{1, 0, 0, 0}, {0, 1, 0, 0}, {0, 0, 1, 0}};
 // As shaders number them.
 constexpr int kSourceAlpha = 5, kOneMinusSourceAlpha = 10;
@@ -144,7 +144,7 @@ void Effect::UpdateMaterialsPublicProperties() const {
   if (!outlineShaderMaterial) return;
   Material& material = *outlineShaderMaterial;
   const Vector2 screen(Screen::GetWidth(), Screen::GetHeight());
-  const float scale = scaleWithScreenSize ? screen.y / kReferenceHeight : 1;
+  const float scale = scaleWithScreenSize ? screen.y / kOutlineReferenceHeight : 1;
   const float pixels = scale < 1 ? 1 : scale * lineThickness;
   material.SetFloat("_LineThicknessX", pixels / screen.x);
   material.SetFloat("_LineThicknessY", pixels / screen.y);
@@ -272,39 +272,39 @@ const auto kOutline = Register<SingleOutline, Component>()
                           .Property<&SingleOutline::IsVisible>()
                           .Property<&SingleOutline::SharedMaterials>();
 
-const auto kEffect = Register<Effect, Component>()
-                         .Field<&Effect::Instance>()
-                         .Field<&Effect::outlineShader>()
-                         .Field<&Effect::outlineBufferShader>()
-                         .Field<&Effect::lineThickness>()
-                         .Field<&Effect::lineIntensity>()
-                         .Field<&Effect::fillAmount>()
-                         .Field<&Effect::lineColor0>()
-                         .Field<&Effect::lineColor1>()
-                         .Field<&Effect::lineColor2>()
-                         .Field<&Effect::additiveRendering>()
-                         .Field<&Effect::backfaceCulling>()
-                         .Field<&Effect::fillTexture>()
-                         .Field<&Effect::fillTextureScale>()
-                         .Field<&Effect::useFillColor>()
-                         .Field<&Effect::fillColor>()
-                         .Field<&Effect::cornerOutlines>()
-                         .Field<&Effect::addLinesBetweenColors>()
-                         .Field<&Effect::scaleWithScreenSize>()
-                         .Field<&Effect::alphaCutoff>()
-                         .Field<&Effect::flipY>()
-                         .Field<&Effect::autoEnableOutlines>()
-                         .Field<&Effect::sourceCamera>()
-                         .Field<&Effect::outlineCamera>()
-                         .Field<&Effect::outlineShaderMaterial>()
-                         .NotStored()
-                         .Field<&Effect::renderTexture>()
-                         .NotStored()
-                         .Field<&Effect::extraRenderTexture>()
-                         .NotStored()
-                         .Method<&Effect::AddOutline>()
-                         .Method<&Effect::RemoveOutline>()
-                         .Method<&Effect::GetMaterialFromID>();
+const auto kSingleOutlineEffect = Register<Effect, Component>()
+                                      .Field<&Effect::Instance>()
+                                      .Field<&Effect::outlineShader>()
+                                      .Field<&Effect::outlineBufferShader>()
+                                      .Field<&Effect::lineThickness>()
+                                      .Field<&Effect::lineIntensity>()
+                                      .Field<&Effect::fillAmount>()
+                                      .Field<&Effect::lineColor0>()
+                                      .Field<&Effect::lineColor1>()
+                                      .Field<&Effect::lineColor2>()
+                                      .Field<&Effect::additiveRendering>()
+                                      .Field<&Effect::backfaceCulling>()
+                                      .Field<&Effect::fillTexture>()
+                                      .Field<&Effect::fillTextureScale>()
+                                      .Field<&Effect::useFillColor>()
+                                      .Field<&Effect::fillColor>()
+                                      .Field<&Effect::cornerOutlines>()
+                                      .Field<&Effect::addLinesBetweenColors>()
+                                      .Field<&Effect::scaleWithScreenSize>()
+                                      .Field<&Effect::alphaCutoff>()
+                                      .Field<&Effect::flipY>()
+                                      .Field<&Effect::autoEnableOutlines>()
+                                      .Field<&Effect::sourceCamera>()
+                                      .Field<&Effect::outlineCamera>()
+                                      .Field<&Effect::outlineShaderMaterial>()
+                                      .NotStored()
+                                      .Field<&Effect::renderTexture>()
+                                      .NotStored()
+                                      .Field<&Effect::extraRenderTexture>()
+                                      .NotStored()
+                                      .Method<&Effect::AddOutline>()
+                                      .Method<&Effect::RemoveOutline>()
+                                      .Method<&Effect::GetMaterialFromID>();
 
 }  // namespace
 

@@ -34,15 +34,15 @@ const bool kServices =
     scenix::RegisterEnum<KelvoDNSService, CLOUD_FLARE, CLOUD_ALI, CLOUD_ALI_BACKUP, CLOUD_GOOGLE>();
 const bool kStrategies =
     scenix::RegisterEnum<DNSStrategy, DNSDisable, DNSFixedInterval, DNSOnFailure>();
-const auto kConfig = scenix::Register<C>()
-                         .Property<&C::Instance>()
-                         .Method<&C::GetProductionConfig>()
-                         .Method<&C::Configure>()
-                         .Field<&C::CurrentStrategy>()
-                         .Property<&C::GetDnsServices>("DnsServices")
-                         .Property<&C::GetDefaultTimeout>("DefaultTimeout")
-                         .Property<&C::GetMaxRetryCount>("MaxRetryCount")
-                         .Property<&C::GetLogLevel>("LogLevel");
+const auto kKelvoScenixDNSConfig = scenix::Register<C>()
+                                       .Property<&C::Instance>()
+                                       .Method<&C::GetProductionConfig>()
+                                       .Method<&C::Configure>()
+                                       .Field<&C::CurrentStrategy>()
+                                       .Property<&C::GetDnsServices>("DnsServices")
+                                       .Property<&C::GetDefaultTimeout>("DefaultTimeout")
+                                       .Property<&C::GetMaxRetryCount>("MaxRetryCount")
+                                       .Property<&C::GetLogLevel>("LogLevel");
 }  // namespace
 
 }  // namespace Kelvo::Network::DNS

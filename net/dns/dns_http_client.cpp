@@ -14,7 +14,7 @@ using Logger = KelvoDNSLogger;
 
 namespace {
 
-constexpr char kTag[] = "DNSHttpClient";
+constexpr char kClientTag[] = "DNSHttpClient";
 
 void Fail(const DNSHttpClient::DNSRequestCallback& callback, const std::string& error) {
   if (callback) callback(false, std::nullopt, error);
@@ -72,7 +72,8 @@ scenix::Routine DNSHttpClient::SendDNSRequestViaSslStream(std::string url,
       return;
     }
     const std::string error = result.Error.value_or("SslStream request failed");
-    Logger::LogWarning(kTag, Format("SslStream DNS request failed: {0} - URL: {1}", error, url));
+    Logger::LogWarning(kClientTag,
+                       Format("SslStream DNS request failed: {0} - URL: {1}", error, url));
     Fail(callback, "DNS Request Failed: " + error);
   };
   co_await KelvoDNSSslClient::SendRequest(url, host, "GET", headers, scenix::Bytes(),
@@ -93,7 +94,7 @@ scenix::Routine DNSHttpClient::SendDNSRequestViaScenixWebRequest(std::string url
   co_await request;
   if (request->GetResult() == scenix::WebResult::ConnectionError) {
     const std::string message = "DNS Request Failed: " + request->GetError().value_or("");
-    Logger::LogWarning(kTag, message + " - URL: " + url);
+    Logger::LogWarning(kClientTag, message + " - URL: " + url);
     co_return Fail(callback, message);
   }
   Logger::LogDebug("[DNSHttpClient] DNS request success - URL: " + url);

@@ -31,7 +31,7 @@ void Tell(const DNSResolveCallback& waiter, const std::shared_ptr<DNSEntity>& en
   }
 }
 
-std::nullptr_t Refuse(const std::string& reason) {
+std::nullptr_t RefuseAnswer(const std::string& reason) {
   Logger::LogWarning("[DNSServiceManager] " + reason);
   return nullptr;
 }
@@ -98,9 +98,10 @@ scenix::Routine DNSServiceManager::AskServices(std::shared_ptr<DNSServiceManager
     std::shared_ptr<DNSEntity> entity;
     const DNSHttpClient::DNSRequestCallback read = [&](bool success, const MaybeText& body,
                                                        const MaybeText& error) {
-      if (!success) return void(Refuse("DNS request failed: " + error.value_or("")));
+      if (!success) return void(RefuseAnswer("DNS request failed: " + error.value_or("")));
       entity = self->ParseDNSResponse(body.value_or(""), service);
-      if (!entity) Refuse("DNS response invalid for " + self->host_ + ", trying next service");
+      if (!entity)
+        RefuseAnswer("DNS response invalid for " + self->host_ + ", trying next service");
     };
     co_await DNSHttpClient::SendDNSRequest(query, read, kExchangeSeconds);
     if (!entity) continue;
@@ -133,7 +134,7 @@ void DNSServiceManager::OnFailureCallback(const std::string& error) {
 
 std::shared_ptr<DNSEntity> DNSServiceManager::ParseDNSResponse(
     const std::string& jsonData, const std::string& dnsServiceUrl) const {
-  if (jsonData.empty()) return Refuse("Empty DNS response data for " + host_);
+  if (jsonData.empty()) return RefuseAnswer("Empty DNS response data for " + host_);
   constexpr std::string_view kByteOrderMark = "\uFEFF";
   std::string text(scenix::Trim(jsonData));
   if (text.starts_with(kByteOrderMark)) text.erase(0, kByteOrderMark.size());
@@ -142,9 +143,10 @@ std::shared_ptr<DNSEntity> DNSServiceManager::ParseDNSResponse(
 
   const DNSResponse response = ParseDNSResponseManual(text);
   if (response.Status != 0) {
-    return Refuse(Format("DNS response status is {0} (non-zero) for {1}", response.Status, host_));
+    return RefuseAnswer(
+        Format("DNS response status is {0} (non-zero) for {1}", response.Status, host_));
   }
-  if (response.Answer.empty()) return Refuse("DNS response has no Answer array for " + host_);
+  if (response.Answer.empty()) return RefuseAnswer("DNS response has no Answer array for " + host_);
 
   auto entity = std::make_shared<DNSEntity>();
   for (const DNSAnswer& answer : response.Answer) {
@@ -157,7 +159,8 @@ std::shared_ptr<DNSEntity> DNSServiceManager::ParseDNSResponse(
     (entity->Ip.empty() ? entity->Ip : entity->AlternativeIps.emplace_back()) = answer.data;
     if (entity->TTL == 0) entity->TTL = std::max(answer.TTL, 0);
   }
-  if (entity->Ip.empty()) return Refuse("No valid public IPv4 found in DNS response for " + host_);
+  if (entity->Ip.empty())
+    return RefuseAnswer("No valid public IPv4 found in DNS response for " + host_);
   entity->Host = host_;
   entity->DnsService = dnsServiceUrl;
   entity->Timestamp = UnixMilliseconds();

@@ -227,13 +227,13 @@ void KelvoScenixProxyApi::PrintIpHostMappings() {
 
 namespace {
 using Config = Proxy::HttpRequestConfig;
-const auto kConfig = scenix::Register<Config>()
-                         .Field<&Config::Url>()
-                         .Field<&Config::Method>()
-                         .Field<&Config::Headers>()
-                         .Field<&Config::Body>()
-                         .Field<&Config::Timeout>()
-                         .Field<&Config::Strategy>();
+const auto kHttpRequestConfig = scenix::Register<Config>()
+                                    .Field<&Config::Url>()
+                                    .Field<&Config::Method>()
+                                    .Field<&Config::Headers>()
+                                    .Field<&Config::Body>()
+                                    .Field<&Config::Timeout>()
+                                    .Field<&Config::Strategy>();
 const auto kProxy = scenix::Register<Proxy, scenix::Component>()
                         .Property<&Proxy::Instance>()
                         .Method<&Proxy::Initialize>()

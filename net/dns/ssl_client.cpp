@@ -17,12 +17,12 @@ namespace Kelvo::Network::DNS {
 using scenix::Format;
 using scenix::SocketWait;
 using Logger = KelvoDNSLogger;
-using HttpResult = KelvoDNSSslClient::HttpResult;
+using SslResult = KelvoDNSSslClient::HttpResult;
 
 namespace {
 
 constexpr std::chrono::milliseconds kDefaultTimeout(30'000);
-constexpr size_t kLoggedCharacters = 500;
+constexpr size_t kLoggedOfAnswer = 500;
 
 // A connection whose calls block, each for `patience` at most.
 class Connection {
@@ -87,7 +87,7 @@ std::string WithoutSecrets(const std::string& head) {
   return scenix::Join(lines, "\n");
 }
 
-HttpResult Failed(const std::exception& error) {
+SslResult Failed(const std::exception& error) {
   Logger::LogError("SslClient", std::string("Request failed: ") + error.what());
   const bool ofSocket = dynamic_cast<const scenix::SocketError*>(&error) != nullptr;
   return {.Error = Format("{0}: {1}", ofSocket ? "SocketError" : "Error", error.what())};
@@ -100,7 +100,7 @@ scenix::Routine KelvoDNSSslClient::SendRequest(std::string url, std::string orig
                                                scenix::Bytes bodyData, int64_t timeoutMs,
                                                Completion callback) {
   struct Outcome {
-    HttpResult result;
+    SslResult result;
     std::atomic<bool> isThere = false;  // set last
   };
   const auto outcome = std::make_shared<Outcome>();
@@ -117,11 +117,11 @@ scenix::Routine KelvoDNSSslClient::SendRequest(std::string url, std::string orig
   if (callback) callback(outcome->result);
 }
 
-HttpResult KelvoDNSSslClient::ExecuteRequest(const std::string& url, std::string originalHost,
-                                             std::string method, const TextMap& headers,
-                                             const scenix::Bytes& bodyData,
-                                             std::chrono::milliseconds timeout,
-                                             std::stop_token stop) {
+SslResult KelvoDNSSslClient::ExecuteRequest(const std::string& url, std::string originalHost,
+                                            std::string method, const TextMap& headers,
+                                            const scenix::Bytes& bodyData,
+                                            std::chrono::milliseconds timeout,
+                                            std::stop_token stop) {
   const auto address = scenix::WebAddress::Parse(url);
   if (originalHost.empty()) originalHost = address.host;
   method = method.empty() ? "GET" : scenix::ToUpper(method);
@@ -138,12 +138,11 @@ HttpResult KelvoDNSSslClient::ExecuteRequest(const std::string& url, std::string
 
   const std::string head =
       BuildHttpRequest(method, address.pathAndQuery, originalHost, address.port, headers, bodyData);
-  Logger::LogDebug("[SslClient] HTTP Request:\n" +
-                   Preview(WithoutSecrets(head), kLoggedCharacters));
+  Logger::LogDebug("[SslClient] HTTP Request:\n" + Preview(WithoutSecrets(head), kLoggedOfAnswer));
   connection.Write(scenix::Bytes(head.begin(), head.end()));
   connection.Write(bodyData);
 
-  HttpResult result = ReadHttpResponse(
+  SslResult result = ReadHttpResponse(
       [&](std::span<uint8_t> buffer) { return connection.Read(buffer); }, method == "HEAD");
   Logger::LogDebug(Format("[SslClient] Response: HTTP {0}, Body: {1} bytes", result.HttpCode,
                           result.ContentLength));

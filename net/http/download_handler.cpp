@@ -37,19 +37,19 @@ void ScenixWebDownloadHandler::CompleteContent() {
 }
 
 namespace {
-using H = ScenixWebDownloadHandler;
+using Handler = ScenixWebDownloadHandler;
 const auto kArguments = scenix::Register<ScenixWebRequestReceiveArgs>()
                             .Constructor<scenix::Bytes, int32_t>()
                             .Field<&ScenixWebRequestReceiveArgs::data>()
                             .Field<&ScenixWebRequestReceiveArgs::length>();
-const auto kHandler = scenix::Register<H>()
-                          .Constant<&H::BUFFER_SIZE>()
-                          .Field<&H::CompleteEvent>()
-                          .Field<&H::ReceiveDownloadLengthEvent>()
-                          .Field<&H::ReceiveDataEvent>()
-                          .Method<&H::ReceiveData>()
-                          .Method<&H::ReceiveContentLength>()
-                          .Method<&H::CompleteContent>();
+const auto kScenixWebDownloadHandler = scenix::Register<Handler>()
+                                           .Constant<&Handler::BUFFER_SIZE>()
+                                           .Field<&Handler::CompleteEvent>()
+                                           .Field<&Handler::ReceiveDownloadLengthEvent>()
+                                           .Field<&Handler::ReceiveDataEvent>()
+                                           .Method<&Handler::ReceiveData>()
+                                           .Method<&Handler::ReceiveContentLength>()
+                                           .Method<&Handler::CompleteContent>();
 }  // namespace
 
 }  // namespace Druv::Base

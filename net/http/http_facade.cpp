@@ -90,20 +90,20 @@ using H = HTTP_Response_Handler;
 const bool kMethods =
     scenix::RegisterEnum<EMHTTP_METHOD, EMHTTP_METHOD_WWW, EMHTTP_METHOD_HTTPWEB,
                          EHHTTP_METHOD_SCENIXWEB, EHHTTP_METHOD_SCENIXWEB_TIMEOUT, EMHTTP_MAX>();
-const auto kRequest = scenix::Register<IRequest>()
-                          .Method<&IRequest::Request>()
-                          .Method<&IRequest::Release>()
-                          .Method<&IRequest::GetProgress>();
-const auto kHandler = scenix::Register<H>()
-                          .Method<&H::OnResponse>()
-                          .Method<&H::OnError>()
-                          .Method<&H::OnLocation>()
-                          .Method<&H::OnDataStream>()
-                          .Method<&H::GetCurrentHttpMethod>()
-                          .Method<&H::GetDesc>()
-                          .Method<&H::ReceiveDownloadLength>()
-                          .Method<&H::Init>()
-                          .Method<&H::CompleteTask>();
+const auto kIRequest = scenix::Register<IRequest>()
+                           .Method<&IRequest::Request>()
+                           .Method<&IRequest::Release>()
+                           .Method<&IRequest::GetProgress>();
+const auto kHTTP_Response_Handler = scenix::Register<H>()
+                                        .Method<&H::OnResponse>()
+                                        .Method<&H::OnError>()
+                                        .Method<&H::OnLocation>()
+                                        .Method<&H::OnDataStream>()
+                                        .Method<&H::GetCurrentHttpMethod>()
+                                        .Method<&H::GetDesc>()
+                                        .Method<&H::ReceiveDownloadLength>()
+                                        .Method<&H::Init>()
+                                        .Method<&H::CompleteTask>();
 const auto kFacade = scenix::Register<CHttp, IStaticCleanup>()
                          .Property<&CHttp::Instance>()
                          .Method<&CHttp::Create>()

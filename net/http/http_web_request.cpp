@@ -154,9 +154,9 @@ float CHTTPWebRequest::GetProgress() {
 }
 
 namespace {
-const auto kRequest = scenix::Register<CHTTPWebRequest, IRequest>()
-                          .Constant<&CHTTPWebRequest::BUFFER_SIZE>()
-                          .Constant<&CHTTPWebRequest::REQUESTTIMEOUT>();
+const auto kCHTTPWebRequest = scenix::Register<CHTTPWebRequest, IRequest>()
+                                  .Constant<&CHTTPWebRequest::BUFFER_SIZE>()
+                                  .Constant<&CHTTPWebRequest::REQUESTTIMEOUT>();
 }
 
 }  // namespace Druv::Base

@@ -55,9 +55,9 @@ float CWWWRequest::GetProgress() {
 }
 
 namespace {
-const auto kRequest = scenix::Register<CWWWRequest, IRequest>()
-                          .Constructor<scenix::Ref<RunableTaskExecutor>>()
-                          .Method<&CWWWRequest::OnExcute>();
+const auto kCWWWRequest = scenix::Register<CWWWRequest, IRequest>()
+                              .Constructor<scenix::Ref<RunableTaskExecutor>>()
+                              .Method<&CWWWRequest::OnExcute>();
 }
 
 }  // namespace Druv::Base

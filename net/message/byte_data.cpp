@@ -15,9 +15,9 @@ std::span<const uint8_t> PartOf(const scenix::Bytes& bytes, int32_t offset, int3
 namespace {
 using Queue = NodeQueue<ByteData>;
 const auto kData = scenix::Register<ByteData>().Field<&ByteData::data>().Field<&ByteData::nLen>();
-const auto kNode = scenix::Register<Node<ByteData>>("Druv.Base.ByteDataNode")
-                       .Constructor<std::shared_ptr<ByteData>>()
-                       .Field<&Node<ByteData>::item>("item");
+const auto kByteDataNode = scenix::Register<Node<ByteData>>("Druv.Base.ByteDataNode")
+                               .Constructor<std::shared_ptr<ByteData>>()
+                               .Field<&Node<ByteData>::item>("item");
 const auto kQueue = scenix::Register<Queue>("Druv.Base.ByteDataQueue")
                         .NoHotfix()
                         .MethodNamed<&Queue::Pop>("Pop")

@@ -122,9 +122,9 @@ const auto kMessage = scenix::Register<NetData>()
                           .Method<&NetData::Push>()
                           .Method<&NetData::SetClassID>()
                           .Method<&NetData::GetClassID>();
-const auto kNode = scenix::Register<Node<NetData>>("Druv.Base.NetDataNode")
-                       .Constructor<std::shared_ptr<NetData>>()
-                       .Field<&Node<NetData>::item>("item");
+const auto kNetDataNode = scenix::Register<Node<NetData>>("Druv.Base.NetDataNode")
+                              .Constructor<std::shared_ptr<NetData>>()
+                              .Field<&Node<NetData>::item>("item");
 const auto kReceived = scenix::Register<Received>()
                            .Constructor<uint16_t, scenix::Bytes, uint16_t>()
                            .Field<&Received::PacketID>()

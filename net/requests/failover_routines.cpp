@@ -12,7 +12,7 @@ using std::nullopt;
 
 namespace {
 
-constexpr int32_t kUploadSeconds = 3;
+constexpr int32_t kRoutineUploadSeconds = 3;
 constexpr int64_t kFirstErrorStatus = 400;
 
 bool HasSucceeded(const RetriedRequest& request) {
@@ -107,8 +107,10 @@ Routine PostBytesCoroutine(std::string url, MaybeBytes data, FlagCallback callba
   co_await ResolveDNSWithTimeout(url, ip);
   if (!data) co_return fail("there is no data");
 
-  scenix::WebRequestOptions options = {
-      .method = "POST", .url = url, .body = std::move(*data), .timeoutSeconds = kUploadSeconds};
+  scenix::WebRequestOptions options = {.method = "POST",
+                                       .url = url,
+                                       .body = std::move(*data),
+                                       .timeoutSeconds = kRoutineUploadSeconds};
   if (ip) {
     options.url = DNSResolver::ReplaceHostWithIP(url, *ip);
     options.headers.emplace_back("Host", DNSResolver::ExtractHostName(url).value_or(""));

@@ -52,15 +52,15 @@ const bool kReasons =
                          SOCKET_ERROR_NO_CONNECT, SOCKET_ERROR_SERVER_DISCONNECT,
                          SOCKET_ERROR_CLIENT_DISCONNECT, SOCKET_ERROR_CLIENT_HANDSHAKE_TIMEOUT,
                          SOCKET_ERROR_SERVER_HANDSHAKE_DISCONNECT, SOCKET_ERROR_MAX>();
-const auto kClient = scenix::Register<ISocketClient>()
-                         .Method<&ISocketClient::CreateConnection>()
-                         .MethodNamed<&SetScriptSink>("SetSink")
-                         .Method<&ISocketClient::SetSocketID>()
-                         .Method<&ISocketClient::Send>()
-                         .Method<&ISocketClient::Disconnect>()
-                         .Method<&ISocketClient::Close>()
-                         .Method<&ISocketClient::CanClose>()
-                         .Method<&ISocketClient::Update>();
+const auto kISocketClient = scenix::Register<ISocketClient>()
+                                .Method<&ISocketClient::CreateConnection>()
+                                .MethodNamed<&SetScriptSink>("SetSink")
+                                .Method<&ISocketClient::SetSocketID>()
+                                .Method<&ISocketClient::Send>()
+                                .Method<&ISocketClient::Disconnect>()
+                                .Method<&ISocketClient::Close>()
+                                .Method<&ISocketClient::CanClose>()
+                                .Method<&ISocketClient::Update>();
 
 }  // namespace
 

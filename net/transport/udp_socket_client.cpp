@@ -266,16 +266,16 @@ std::string UDPSocketClient::dump_bytes(const Bytes& buf, int32_t size) {
 
 namespace {
 using U = UDPSocketClient;
-const auto kClient = scenix::Register<U, ISocketClient>()
-                         .Constant<&U::CONNECT_TIMEOUT>()
-                         .Constant<&U::RESEND_CONNECT>()
-                         .Constant<&U::RECEIVE_TIMEOUT>()
-                         .Constant<&U::RESEND_HEART>()
-                         .Constant<&U::RECEIVE_FRAME_OUT>()
-                         .Method<scenix::Overload<void(NodePtr<NetData>)>(&U::Send)>()
-                         .Method<scenix::Overload<void(const Bytes&, int32_t)>(&U::Send)>()
-                         .Method<&U::iclock>()
-                         .Method<&U::dump_bytes>();
+const auto kUDPSocketClient = scenix::Register<U, ISocketClient>()
+                                  .Constant<&U::CONNECT_TIMEOUT>()
+                                  .Constant<&U::RESEND_CONNECT>()
+                                  .Constant<&U::RECEIVE_TIMEOUT>()
+                                  .Constant<&U::RESEND_HEART>()
+                                  .Constant<&U::RECEIVE_FRAME_OUT>()
+                                  .Method<scenix::Overload<void(NodePtr<NetData>)>(&U::Send)>()
+                                  .Method<scenix::Overload<void(const Bytes&, int32_t)>(&U::Send)>()
+                                  .Method<&U::iclock>()
+                                  .Method<&U::dump_bytes>();
 const auto kPacker = scenix::Register<UDPPacker, IPacker>();
 const bool kEvents = scenix::RegisterEnum<cliEvent, cliEvent::Connected, cliEvent::ConnectFailed,
                                           cliEvent::Disconnect, cliEvent::RcvMsg>();

@@ -170,15 +170,15 @@ bool WebSocketClient::CanClose() {
 }
 
 namespace {
-const auto kClient = scenix::Register<WebSocketClient, ISocketClient>()
-                         .Constant<&WebSocketClient::CONNECT_TIMEOUT>()
-                         .Method<&WebSocketClient::OnConnected>()
-                         .Method<&WebSocketClient::OnReceive>()
-                         .Method<&WebSocketClient::OnClose>()
-                         .Method<&WebSocketClient::OnError>()
-                         .Method<&WebSocketClient::StartSend>()
-                         .Method<&WebSocketClient::StopSend>()
-                         .Method<&WebSocketClient::UpdateSend>();
+const auto kWebSocketClient = scenix::Register<WebSocketClient, ISocketClient>()
+                                  .Constant<&WebSocketClient::CONNECT_TIMEOUT>()
+                                  .Method<&WebSocketClient::OnConnected>()
+                                  .Method<&WebSocketClient::OnReceive>()
+                                  .Method<&WebSocketClient::OnClose>()
+                                  .Method<&WebSocketClient::OnError>()
+                                  .Method<&WebSocketClient::StartSend>()
+                                  .Method<&WebSocketClient::StopSend>()
+                                  .Method<&WebSocketClient::UpdateSend>();
 }
 
 }  // namespace Druv::Base

@@ -24,13 +24,13 @@ namespace {
 
 constexpr std::string_view NationZipCodes[] = {"MO TW CN", "CA US", "MM HK ID KH MY PH SG TH VN"};
 
-std::string Failure(const std::string& operation) {
+std::string QueryFailure(const std::string& operation) {
   return Android::JavaErrorLine("Druv.Script.Utility." + operation);
 }
 
 std::string AskActivity(const std::string& operation, std::string_view method,
                         std::string otherwise) {
-  Android::Try(Failure(operation),
+  Android::Try(QueryFailure(operation),
                [&] { otherwise = ToText(Android::CurrentActivity()->Call(method)); });
   return otherwise;
 }
@@ -97,7 +97,7 @@ WebGL::PlatformType Utility::NumberToPlatformType(int32_t platform) {
 
 int32_t Utility::GetKeyboardHeight() {
   int32_t height = scenix::Screen::GetKeyboardHeight();
-  Android::Try(Failure("GetKeyboardHeight"), [&] {
+  Android::Try(QueryFailure("GetKeyboardHeight"), [&] {
     const Android::JavaRef view = Android::ObjectOf(Android::Player()->Call("getView"));
     height = scenix::Screen::GetHeight() - Android::VisibleHeightOf(*view);
   });

@@ -60,7 +60,7 @@ class Recoder {
   iconv_t state_;
 };
 
-std::string ErrorText(int code) {
+std::string ZipErrorText(int code) {
   zip_error_t error;
   zip_error_init_with_code(&error, code);
   std::string text = zip_error_strerror(&error);
@@ -79,7 +79,7 @@ ZipInputStream::ZipInputStream(std::string path, std::string password)
     : path_(std::move(path)), password_(std::move(password)) {
   archive_ = zip_open(path_.c_str(), ZIP_RDONLY, &openError_);
   if (archive_ == nullptr && (openError_ == ZIP_ER_NOENT || openError_ == ZIP_ER_OPEN)) {
-    Fail(ErrorText(openError_).c_str());
+    Fail(ZipErrorText(openError_).c_str());
   }
 }
 
@@ -88,7 +88,7 @@ ZipInputStream::~ZipInputStream() {
 }
 
 std::optional<std::string> ZipInputStream::GetNextEntry() {
-  if (archive_ == nullptr) Fail(ErrorText(openError_).c_str());
+  if (archive_ == nullptr) Fail(ZipErrorText(openError_).c_str());
   CloseEntry();
   if (index_ + 1 >= zip_get_num_entries(archive_, 0)) return std::nullopt;
   const auto index = static_cast<zip_uint64_t>(++index_);
@@ -143,7 +143,7 @@ ZipOutputStream::ZipOutputStream(std::string path, int32_t level, std::string pa
   int code = 0;
   archive_ = zip_open(path_.c_str(), ZIP_CREATE | ZIP_TRUNCATE, &code);
   if (archive_ == nullptr)
-    throw Error(Format("can't make the archive {0}: {1}", path_, ErrorText(code)));
+    throw Error(Format("can't make the archive {0}: {1}", path_, ZipErrorText(code)));
 }
 
 ZipOutputStream::~ZipOutputStream() {

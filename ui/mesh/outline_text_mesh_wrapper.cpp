@@ -8,53 +8,53 @@
 
 namespace Druv::Render {
 
-using Self = OutlineTextMeshWrapper;
+using Wrapper = OutlineTextMeshWrapper;
 using scenix::TextMesh;
 
-TextMesh& Self::First() const {
+TextMesh& Wrapper::First() const {
   if (m_AllTextMesh.empty())
     throw scenix::NullReference("\"" + GetName() + "\" has no text to outline");
   return *m_AllTextMesh.front();
 }
 
-std::string Self::GetText() const {
+std::string Wrapper::GetText() const {
   const std::string text = First().text;
   return outlineTextMeshWrapperGetHandle ? outlineTextMeshWrapperGetHandle(this, text) : text;
 }
 
-void Self::SetText(const std::string& text) {
+void Wrapper::SetText(const std::string& text) {
   if (outlineTextMeshWrapperSetHandle) return outlineTextMeshWrapperSetHandle(this, text);
   const std::string adjusted = Common::ThaiFontUtility::Adjust(text);
   for (const auto& mesh : m_AllTextMesh) mesh->text = adjusted;
 }
 
-scenix::Color Self::GetColor() const {
+scenix::Color Wrapper::GetColor() const {
   return First().color;
 }
 
-void Self::SetColor(const scenix::Color& color) {
+void Wrapper::SetColor(const scenix::Color& color) {
   First().color = color;
 }
 
-void Self::SetOutlineColor(const scenix::Color& color) {
+void Wrapper::SetOutlineColor(const scenix::Color& color) {
   m_OutlineColor = color;
   OnValidate();
 }
 
-void Self::OnValidate() {
+void Wrapper::OnValidate() {
   for (size_t i = 1; i < m_AllTextMesh.size(); ++i) {
     SetTransformOffset(m_AllTextMesh[i]->GetTransform(), static_cast<int32_t>(i - 1));
     m_AllTextMesh[i]->color = m_OutlineColor;
   }
 }
 
-void Self::SetTransformOffset(scenix::Ref<scenix::Transform> transform, int32_t index) const {
+void Wrapper::SetTransformOffset(scenix::Ref<scenix::Transform> transform, int32_t index) const {
   constexpr float kBehind = 0.001f;
   const auto side = [&](int bit) { return (index & bit) != 0 ? m_ChildOffset : -m_ChildOffset; };
   transform->SetLocalPosition({side(1), side(2), kBehind});
 }
 
-void Self::ReaddMesh(const Meshes& meshSet) {
+void Wrapper::ReaddMesh(const Meshes& meshSet) {
   const auto own = GetSceneObject()->GetComponent<TextMesh>();
   Meshes all = {own};
   for (const auto& mesh : meshSet) {
@@ -64,26 +64,27 @@ void Self::ReaddMesh(const Meshes& meshSet) {
   m_AllTextMesh = std::move(all);
 }
 
-void Self::Awake() {
+void Wrapper::Awake() {
   if (m_AllTextMesh.empty()) ReaddMesh(GetSceneObject()->GetComponentsInChildren<TextMesh>());
 }
 
 namespace {
-const auto kWrapper = scenix::Register<Self, scenix::Component>()
-                          .Constant<&Self::TIMES>()
-                          .Constant<&Self::PREFIX>()
-                          .Constant<&Self::FMT>()
-                          .Field<&Self::outlineTextMeshWrapperGetHandle>()
-                          .Field<&Self::outlineTextMeshWrapperSetHandle>()
-                          .Field<&Self::m_OutlineColor>()
-                          .Field<&Self::m_ChildOffset>()
-                          .Field<&Self::m_AllTextMesh>()
-                          .Property<&Self::GetText, &Self::SetText>("text")
-                          .Property<&Self::GetColor, &Self::SetColor>("color")
-                          .Property<&Self::GetOutlineColor, &Self::SetOutlineColor>("outlineColor")
-                          .Method<&Self::OnValidate>()
-                          .Method<&Self::SetTransformOffset>()
-                          .Method<&Self::ReaddMesh>();
+const auto kWrapper =
+    scenix::Register<Wrapper, scenix::Component>()
+        .Constant<&Wrapper::TIMES>()
+        .Constant<&Wrapper::PREFIX>()
+        .Constant<&Wrapper::FMT>()
+        .Field<&Wrapper::outlineTextMeshWrapperGetHandle>()
+        .Field<&Wrapper::outlineTextMeshWrapperSetHandle>()
+        .Field<&Wrapper::m_OutlineColor>()
+        .Field<&Wrapper::m_ChildOffset>()
+        .Field<&Wrapper::m_AllTextMesh>()
+        .Property<&Wrapper::GetText, &Wrapper::SetText>("text")
+        .Property<&Wrapper::GetColor, &Wrapper::SetColor>("color")
+        .Property<&Wrapper::GetOutlineColor, &Wrapper::SetOutlineColor>("outlineColor")
+        .Method<&Wrapper::OnValidate>()
+        .Method<&Wrapper::SetTransformOffset>()
+        .Method<&Wrapper::ReaddMesh>();
 }
 
 }  // namespace Druv::Render

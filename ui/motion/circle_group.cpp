@@ -78,24 +78,24 @@ void CircleGroup::Update() {
 }
 
 namespace {
-using Self = CircleGroup;
-const auto kCircleGroup = scenix::Register<Self, scenix::Component>()
-                              .Field<&Self::posGroup>()
-                              .Field<&Self::objectList>()
-                              .Field<&Self::curIndex>()
-                              .Field<&Self::objectCount>()
-                              .Field<&Self::rotaAngle>()
-                              .Field<&Self::globleAngle>()
-                              .Field<&Self::nextAngle>()
-                              .Field<&Self::tempAngle>()
-                              .Field<&Self::smoothTime>()
-                              .Field<&Self::currentVelocity>()
-                              .Method<&Self::SetIndex>()
-                              .Method<&Self::GodAhead>()
-                              .Method<&Self::GoBack>()
-                              .Method<&Self::GetCurIndex>()
-                              .Method<&Self::OnSiteImmejiately>()
-                              .Method<&Self::SetAngleMovement>();
+using Circle = CircleGroup;
+const auto kCircleGroup = scenix::Register<Circle, scenix::Component>()
+                              .Field<&Circle::posGroup>()
+                              .Field<&Circle::objectList>()
+                              .Field<&Circle::curIndex>()
+                              .Field<&Circle::objectCount>()
+                              .Field<&Circle::rotaAngle>()
+                              .Field<&Circle::globleAngle>()
+                              .Field<&Circle::nextAngle>()
+                              .Field<&Circle::tempAngle>()
+                              .Field<&Circle::smoothTime>()
+                              .Field<&Circle::currentVelocity>()
+                              .Method<&Circle::SetIndex>()
+                              .Method<&Circle::GodAhead>()
+                              .Method<&Circle::GoBack>()
+                              .Method<&Circle::GetCurIndex>()
+                              .Method<&Circle::OnSiteImmejiately>()
+                              .Method<&Circle::SetAngleMovement>();
 }  // namespace
 
 }  // namespace Druv::Script

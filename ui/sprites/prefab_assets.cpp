@@ -39,15 +39,15 @@ void PrefabAssets::OnLoaded() {
 }
 
 namespace {
-const auto kAssets = Register<PrefabAssets, DataAsset>()
-                         .Field<&PrefabAssets::m_PrefabMaps>()
-                         .NotStored()
-                         .Field<&PrefabAssets::m_PrefabList>()
-                         .Method<&PrefabAssets::GetPrefabByName>()
-                         .Method<&PrefabAssets::GetPrefabByIndex>()
-                         .Method<&PrefabAssets::GetPrefabCount>()
-                         .Method<&PrefabAssets::AddPrefabList>()
-                         .MethodNamed<&PrefabAssets::OnLoaded>("OnEnable");
+const auto kPrefabAssets = Register<PrefabAssets, DataAsset>()
+                               .Field<&PrefabAssets::m_PrefabMaps>()
+                               .NotStored()
+                               .Field<&PrefabAssets::m_PrefabList>()
+                               .Method<&PrefabAssets::GetPrefabByName>()
+                               .Method<&PrefabAssets::GetPrefabByIndex>()
+                               .Method<&PrefabAssets::GetPrefabCount>()
+                               .Method<&PrefabAssets::AddPrefabList>()
+                               .MethodNamed<&PrefabAssets::OnLoaded>("OnEnable");
 }  // namespace
 
 }  // namespace Druv::UI

@@ -65,22 +65,22 @@ namespace {
 const auto kPair = Register<StringKeyValuePair>()
                        .Field<&StringKeyValuePair::key>()
                        .Field<&StringKeyValuePair::value>();
-const auto kAssets = Register<SpriteAssets, DataAsset>()
-                         .Field<&SpriteAssets::m_SpriteMaps>()
-                         .NotStored()
-                         .Field<&SpriteAssets::isMainSpriteAsset>()
-                         .Field<&SpriteAssets::subSpriteAssets>()
-                         .Field<&SpriteAssets::m_SpriteList>()
-                         .Field<&SpriteAssets::m_editorSpriteList>()
-                         .Method<&SpriteAssets::GetSpriteByName>()
-                         .Method<&SpriteAssets::GetSpriteByIndex>()
-                         .Method<&SpriteAssets::GetSpriteCount>()
-                         .Method<&SpriteAssets::AddSpriteList>()
-                         .Method<&SpriteAssets::GetSubSpriteAssetsValue>()
-                         .Method<&SpriteAssets::AddSubSpriteAssets>()
-                         .Method<&SpriteAssets::ClearSubSpriteAssets>()
-                         .Method<&SpriteAssets::GetEditorSpriteList>()
-                         .MethodNamed<&SpriteAssets::OnLoaded>("OnEnable");
+const auto kSpriteAssets = Register<SpriteAssets, DataAsset>()
+                               .Field<&SpriteAssets::m_SpriteMaps>()
+                               .NotStored()
+                               .Field<&SpriteAssets::isMainSpriteAsset>()
+                               .Field<&SpriteAssets::subSpriteAssets>()
+                               .Field<&SpriteAssets::m_SpriteList>()
+                               .Field<&SpriteAssets::m_editorSpriteList>()
+                               .Method<&SpriteAssets::GetSpriteByName>()
+                               .Method<&SpriteAssets::GetSpriteByIndex>()
+                               .Method<&SpriteAssets::GetSpriteCount>()
+                               .Method<&SpriteAssets::AddSpriteList>()
+                               .Method<&SpriteAssets::GetSubSpriteAssetsValue>()
+                               .Method<&SpriteAssets::AddSubSpriteAssets>()
+                               .Method<&SpriteAssets::ClearSubSpriteAssets>()
+                               .Method<&SpriteAssets::GetEditorSpriteList>()
+                               .MethodNamed<&SpriteAssets::OnLoaded>("OnEnable");
 }  // namespace
 
 }  // namespace Druv::UI

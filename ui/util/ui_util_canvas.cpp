@@ -66,12 +66,12 @@ void UIUtil::SetScrollRectVelocity(Element scrollRect, float x, float y) {
 }
 
 namespace {
-const auto kUIUtil = Extend<UIUtil>()
-                         .Method<&UIUtil::SetCanvasLayerAndSortGroup>(UIUtil::kItself)
-                         .Method<&UIUtil::GetOrAddDruvGraphicRaycaster>(UIUtil::kItself)
-                         .Method<&UIUtil::SetEnableCanvasAndSortingGroup>(UIUtil::kItself)
-                         .Method<&UIUtil::SetHorizontalLayoutToLeft>()
-                         .Method<&UIUtil::SetScrollRectVelocity>();
+const auto kUIUtilCanvas = Extend<UIUtil>()
+                               .Method<&UIUtil::SetCanvasLayerAndSortGroup>(UIUtil::kItself)
+                               .Method<&UIUtil::GetOrAddDruvGraphicRaycaster>(UIUtil::kItself)
+                               .Method<&UIUtil::SetEnableCanvasAndSortingGroup>(UIUtil::kItself)
+                               .Method<&UIUtil::SetHorizontalLayoutToLeft>()
+                               .Method<&UIUtil::SetScrollRectVelocity>();
 }  // namespace
 
 }  // namespace Common_Util

@@ -131,7 +131,7 @@ namespace {
 using Element = UIUtil::Element;
 template <class Original>
 using Adder = Ref<SceneObject>(Element, const Ref<Original>&);
-const auto kUIUtil =
+const auto kUIUtilHierarchy =
     Extend<UIUtil>()
         .Method<Overload<void(const Ref<Component>&, bool, bool)>(&UIUtil::SetActive)>(false)
         .Method<Overload<void(const Ref<SceneObject>&, bool, bool)>(&UIUtil::SetActive)>(false)

@@ -123,19 +123,19 @@ void UIUtil::ResetSpriteCountDown(const Ref<SpriteRenderer>& renderer) {
 }
 
 namespace {
-const auto kUIUtil = Extend<UIUtil>()
-                         .Method<&UIUtil::SetText>(Value())
-                         .Method<&UIUtil::SetGlyphon>(Value())
-                         .Method<&UIUtil::SetTextMesh>(UIUtil::kItself)
-                         .Method<&UIUtil::SetImage>(UIUtil::kItself)
-                         .Method<&UIUtil::SetColor>(UIUtil::kItself, 1.0f)
-                         .Method<&UIUtil::SetAlpha>(UIUtil::kItself)
-                         .Method<&UIUtil::SetAllChildrenColor>()
-                         .Method<&UIUtil::SetSpriteRendersColor>()
-                         .Method<&UIUtil::SwitchSpriteRenderer>()
-                         .Method<&UIUtil::CalculateWidth>()
-                         .Method<&UIUtil::InitSpriteCountDown>()
-                         .Method<&UIUtil::ResetSpriteCountDown>();
+const auto kUIUtilLook = Extend<UIUtil>()
+                             .Method<&UIUtil::SetText>(Value())
+                             .Method<&UIUtil::SetGlyphon>(Value())
+                             .Method<&UIUtil::SetTextMesh>(UIUtil::kItself)
+                             .Method<&UIUtil::SetImage>(UIUtil::kItself)
+                             .Method<&UIUtil::SetColor>(UIUtil::kItself, 1.0f)
+                             .Method<&UIUtil::SetAlpha>(UIUtil::kItself)
+                             .Method<&UIUtil::SetAllChildrenColor>()
+                             .Method<&UIUtil::SetSpriteRendersColor>()
+                             .Method<&UIUtil::SwitchSpriteRenderer>()
+                             .Method<&UIUtil::CalculateWidth>()
+                             .Method<&UIUtil::InitSpriteCountDown>()
+                             .Method<&UIUtil::ResetSpriteCountDown>();
 }  // namespace
 
 }  // namespace Common_Util

@@ -241,7 +241,7 @@ namespace {
 template <class Key, class Where>
 using Getter = Ref<Component>(UIUtil::Element, Key, Where);
 using Path = UIUtil::Path;
-const auto kUIUtil =
+const auto kUIUtilLookup =
     Extend<UIUtil>()
         .Property<&UIUtil::GetTypeNameMap>("TypeNameMap")
         .Method<&UIUtil::GetTypeByName>()

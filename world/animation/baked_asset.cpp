@@ -69,8 +69,9 @@ using scenix::Register;
 
 const auto kAsset = WithBakedTable(Register<GpuAnimatorBehvAsset, scenix::DataAsset>());
 
-const auto kState = Register<GpuAnimatorState>("GPUAnimationBaker.Engine.GpuAnimatorState")
-                        .Field<&GpuAnimatorState::Value>("Value");
+const auto kGpuAnimatorState =
+    Register<GpuAnimatorState>("GPUAnimationBaker.Engine.GpuAnimatorState")
+        .Field<&GpuAnimatorState::Value>("Value");
 
 const auto kIds =
     Register<ShaderIDs>().Field<&ShaderIDs::SelfLightColor>().Field<&ShaderIDs::SelfLightness>();

@@ -16,11 +16,12 @@ const auto kData = Register<GpuAnimationData>()
                        .Field<&GpuAnimationData::loop>()
                        .Field<&GpuAnimationData::nextStateIndex>();
 
-const auto kState = Register<GpuAnimatorStateComponent>()
-                        .Field<&GpuAnimatorStateComponent::currentNormalizedTime>()
-                        .Field<&GpuAnimatorStateComponent::previousNormalizedTime>()
-                        .Field<&GpuAnimatorStateComponent::stoppedCurrent>()
-                        .Field<&GpuAnimatorStateComponent::stoppedPrevious>();
+const auto kGpuAnimatorStateComponent =
+    Register<GpuAnimatorStateComponent>()
+        .Field<&GpuAnimatorStateComponent::currentNormalizedTime>()
+        .Field<&GpuAnimatorStateComponent::previousNormalizedTime>()
+        .Field<&GpuAnimatorStateComponent::stoppedCurrent>()
+        .Field<&GpuAnimatorStateComponent::stoppedPrevious>();
 
 const auto kControl = Register<GpuAnimatorControl>()
                           .Field<&GpuAnimatorControl::animationID>()

@@ -144,7 +144,7 @@ namespace {
 const auto kResult = scenix::Register<SpriteAcquireResult>()
                          .Field<&SpriteAcquireResult::sprite>()
                          .Field<&SpriteAcquireResult::usedAtlas>();
-const auto kManager =
+const auto kDynamicAtlasManager =
     scenix::Register<Manager, scenix::Component>()
         .NoHotfix()
         .Field<&Manager::Instance>()

@@ -13,13 +13,13 @@
 namespace Vendar::DynamicAtlas {
 
 using scenix::Transform;
-using Manager = DynamicAtlasVisibilityManager;
+using Visibility = DynamicAtlasVisibilityManager;
 
 namespace {
 constexpr float kSmallestRadius = 0.01f;
 }
 
-void Manager::OnEnable() {
+void Visibility::OnEnable() {
   if (Instance && Instance.Get() != this) {
     scenix::Log::Warning(
         "[DynamicAtlasVisibilityManager] Multiple instances detected. This should not happen if "
@@ -31,27 +31,27 @@ void Manager::OnEnable() {
   MarkAllDirty();
 }
 
-void Manager::OnDisable() {
+void Visibility::OnDisable() {
   hasScheduledJob = false;
   if (Instance.Get() == this) Instance = nullptr;
 }
 
-void Manager::OnDestroy() {
+void Visibility::OnDestroy() {
   for (const Watched& watched : items) {
     if (watched.item) watched.item->visibilityIndex = -1;
   }
 }
 
-bool Manager::Has(Item item) const {
+bool Visibility::Has(Item item) const {
   const int index = item ? item->visibilityIndex : -1;
   return index >= 0 && index < std::ssize(items) && items[index].item == item;
 }
 
-bool Manager::IsVisible(Item item) const {
+bool Visibility::IsVisible(Item item) const {
   return Has(item) && items[item->visibilityIndex].isVisible;
 }
 
-void Manager::Register(Item item) {
+void Visibility::Register(Item item) {
   if (!item || Has(item)) return MarkItemDirty(item);
   item->visibilityIndex = static_cast<int>(items.size());
   items.push_back({item});
@@ -59,7 +59,7 @@ void Manager::Register(Item item) {
   Refresh(item->visibilityIndex);
 }
 
-void Manager::Unregister(Item item) {
+void Visibility::Unregister(Item item) {
   if (!Has(item)) return;
   const int index = item->visibilityIndex;
   items[index] = items.back();
@@ -70,15 +70,15 @@ void Manager::Unregister(Item item) {
   item->visibilityIndex = -1;
 }
 
-void Manager::MarkItemDirty(Item item) {
+void Visibility::MarkItemDirty(Item item) {
   if (Has(item)) dirty_.Set(item, true);
 }
 
-void Manager::MarkAllDirty() {
+void Visibility::MarkAllDirty() {
   for (const Watched& watched : items) MarkItemDirty(watched.item);
 }
 
-void Manager::Refresh(int index) {
+void Visibility::Refresh(int index) {
   Watched& watched = items[index];
   const Transform& place = *watched.item->GetTransform();
   watched.center = watched.position = place.GetPosition();
@@ -91,12 +91,12 @@ void Manager::Refresh(int index) {
   }
 }
 
-bool Manager::HasMoved(const Watched& watched, const Transform& place) const {
+bool Visibility::HasMoved(const Watched& watched, const Transform& place) const {
   return scenix::SquaredLength(place.GetPosition() - watched.position) > positionChangeThreshold ||
          glm::distance(place.GetLocalScale(), watched.scale) > scaleChangeThreshold;
 }
 
-void Manager::Update() {
+void Visibility::Update() {
   if (!useJobSystem || items.empty() || std::exchange(hasScheduledJob, true)) return;
   lastScheduleFrame = scenix::Time::FrameCount();
   transforms_.ForEach([this](int index) {
@@ -109,14 +109,14 @@ void Manager::Update() {
   });
 }
 
-void Manager::LateUpdate() {
+void Visibility::LateUpdate() {
   if (items.empty()) return;
   MarkMoved();
   RefreshDirty();
   TellChanges();
 }
 
-void Manager::MarkMoved() {
+void Visibility::MarkMoved() {
   if (useJobSystem && (!hasScheduledJob || lastScheduleFrame == scenix::Time::FrameCount())) return;
   hasScheduledJob = false;
   for (Watched& watched : items) {
@@ -128,7 +128,7 @@ void Manager::MarkMoved() {
   }
 }
 
-void Manager::RefreshDirty() {
+void Visibility::RefreshDirty() {
   for (int count = 0; count < maxUpdatesPerFrame && dirty_.Size() > 0; ++count) {
     const Item item = dirty_.begin()->first;
     dirty_.Erase(item);
@@ -136,7 +136,7 @@ void Manager::RefreshDirty() {
   }
 }
 
-void Manager::TellChanges() {
+void Visibility::TellChanges() {
   if (!cullCamera) cullCamera = scenix::Camera::GetMain();
   if (!cullCamera) return;
   const scenix::Frustum view = cullCamera->GetFrustum();
@@ -155,19 +155,20 @@ void Manager::TellChanges() {
   }
 }
 
-static const auto kManager = scenix::Register<Manager, scenix::Component>()
-                                 .NoHotfix()
-                                 .Constant<&Manager::InitialCapacity>()
-                                 .Field<&Manager::Instance>()
-                                 .Field<&Manager::cullCamera>()
-                                 .Field<&Manager::radiusInflate>()
-                                 .Field<&Manager::maxUpdatesPerFrame>()
-                                 .Field<&Manager::positionChangeThreshold>()
-                                 .Field<&Manager::scaleChangeThreshold>()
-                                 .Field<&Manager::useJobSystem>()
-                                 .Method<&Manager::Register>()
-                                 .Method<&Manager::Unregister>()
-                                 .Method<&Manager::MarkItemDirty>()
-                                 .Method<&Manager::MarkAllDirty>();
+static const auto kDynamicAtlasVisibilityManager =
+    scenix::Register<Visibility, scenix::Component>()
+        .NoHotfix()
+        .Constant<&Visibility::InitialCapacity>()
+        .Field<&Visibility::Instance>()
+        .Field<&Visibility::cullCamera>()
+        .Field<&Visibility::radiusInflate>()
+        .Field<&Visibility::maxUpdatesPerFrame>()
+        .Field<&Visibility::positionChangeThreshold>()
+        .Field<&Visibility::scaleChangeThreshold>()
+        .Field<&Visibility::useJobSystem>()
+        .Method<&Visibility::Register>()
+        .Method<&Visibility::Unregister>()
+        .Method<&Visibility::MarkItemDirty>()
+        .Method<&Visibility::MarkAllDirty>();
 
 }  // namespace Vendar::DynamicAtlas

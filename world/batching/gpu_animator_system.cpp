@@ -43,11 +43,12 @@ void GpuAnimatorSystem::OnDestroy() {
 
 namespace {
 using System = GpuAnimatorSystem;
-const auto kSystem = scenix::Register<System, SystemBase>()
-                         .Constructor<>()
-                         .Property<&System::GetInstance, &System::SetInstance>("Instacne")
-                         .Method<&System::ScheduleUpdate>()
-                         .Method<&System::OnDestroy>();
+const auto kGpuAnimatorSystem =
+    scenix::Register<System, SystemBase>()
+        .Constructor<>()
+        .Property<&System::GetInstance, &System::SetInstance>("Instacne")
+        .Method<&System::ScheduleUpdate>()
+        .Method<&System::OnDestroy>();
 }  // namespace
 
 }  // namespace Entities

@@ -26,14 +26,14 @@ std::shared_ptr<EntityManager> SystemBase::GetEntityManager() const {
 }
 
 namespace {
-const auto kSystem = scenix::Register<SystemBase>()
-                         .Method<&SystemBase::Dispose>()
-                         .Method<&SystemBase::Start>()
-                         .Method<&SystemBase::OnEnable>()
-                         .Method<&SystemBase::OnDisable>()
-                         .Method<&SystemBase::ScheduleUpdate>()
-                         .Method<&SystemBase::OnDestroy>()
-                         .Method<&SystemBase::GetEntityManager>();
+const auto kSystemBase = scenix::Register<SystemBase>()
+                             .Method<&SystemBase::Dispose>()
+                             .Method<&SystemBase::Start>()
+                             .Method<&SystemBase::OnEnable>()
+                             .Method<&SystemBase::OnDisable>()
+                             .Method<&SystemBase::ScheduleUpdate>()
+                             .Method<&SystemBase::OnDestroy>()
+                             .Method<&SystemBase::GetEntityManager>();
 }
 
 }  // namespace Entities

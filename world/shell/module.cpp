@@ -49,7 +49,7 @@ std::shared_ptr<IPluginManager> Module::GetPluginManager() const {
 }
 
 namespace {
-const auto kInterface = WithModuleSteps(scenix::Register<IModule>().NoHotfix());
+const auto kIModule = WithModuleSteps(scenix::Register<IModule>().NoHotfix());
 const auto kModule = WithModuleSteps(scenix::Register<Module, IModule>());
 }  // namespace
 

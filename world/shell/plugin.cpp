@@ -80,11 +80,11 @@ namespace {
 
 using AddByName = void (Plugin::*)(const std::string&, std::shared_ptr<IModule>);
 
-const auto kInterface = scenix::Register<IPlugin, Module>()
-                            .NoHotfix()
-                            .Method<&IPlugin::GetPluginName>()
-                            .Method<&IPlugin::Install>()
-                            .Method<&IPlugin::Uninstall>();
+const auto kIPlugin = scenix::Register<IPlugin, Module>()
+                          .NoHotfix()
+                          .Method<&IPlugin::GetPluginName>()
+                          .Method<&IPlugin::Install>()
+                          .Method<&IPlugin::Uninstall>();
 
 const auto kPlugin = WithModuleSteps(scenix::Register<Plugin, IPlugin>()
                                          .Constructor<std::string>()

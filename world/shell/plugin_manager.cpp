@@ -128,7 +128,7 @@ scenix::Registration<T, Base> WithRegistry(scenix::Registration<T, Base>&& regis
       .template Method<&T::GetNowTime>();
 }
 
-const auto kInterface = WithRegistry(scenix::Register<IPluginManager, IModule>().NoHotfix());
+const auto kIPluginManager = WithRegistry(scenix::Register<IPluginManager, IModule>().NoHotfix());
 const auto kManager = WithModuleSteps(WithRegistry(
     scenix::Register<PluginManager, IPluginManager>().Method<&PluginManager::Instance>()));
 

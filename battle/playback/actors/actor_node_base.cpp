@@ -118,7 +118,8 @@ void ActorNodeBase::PlayShowUIEffect(Ref<SceneObject> effectObjdect) {
 
 namespace {
 using N = ActorNodeBase;
-const bool kMarks = RegisterEnum<N::ActorNodeResetting, N::ActorNodeResetting::HideBg>();
+const bool kActorNodeResetting =
+    RegisterEnum<N::ActorNodeResetting, N::ActorNodeResetting::HideBg>();
 const bool kFlags = RegisterEnum<N::Flag, N::Flag::UseRayBackground, N::Flag::ManualBound>();
 const auto kNode = Register<ActorNodeBase, Component>()
                        .Method<&N::AttackTrigger>()

@@ -80,25 +80,25 @@ bool BattleActorNode::PointInTriangle(const Vector2& pt, const Vector2& v1, cons
 namespace {
 using enum BubbleStyle;
 const bool kCorners = RegisterEnum<BubbleStyle, TopLeft, TopRight, BottomLeft, BottomRight>();
-const auto kNode = Register<BattleActorNode, ActorNodeBase>()
-                       .Method<&BattleActorNode::AttachActor>()
-                       .Method<&BattleActorNode::DettachActor>()
-                       .Method<&BattleActorNode::AutoAssignRenderOrder>()
-                       .Method<&BattleActorNode::SetScale>()
-                       .Method<&BattleActorNode::NotifyDead>()
-                       .Method<&BattleActorNode::NotifyRevive>()
-                       .Method<&BattleActorNode::Intersect>()
-                       .Method<&BattleActorNode::sign>()
-                       .Method<&BattleActorNode::PointInTriangle>()
-                       .Field<&BattleActorNode::manager>()
-                       .Field<&BattleActorNode::Hud>()
-                       .Field<&BattleActorNode::Frame>()
-                       .Field<&BattleActorNode::torward>()
-                       .Field<&BattleActorNode::bubbleStyle>()
-                       .Field<&BattleActorNode::scaleAttenuation>()
-                       .Field<&BattleActorNode::Position>()
-                       .Field<&BattleActorNode::row>()
-                       .Field<&BattleActorNode::area>();
+const auto kBattleActorNode = Register<BattleActorNode, ActorNodeBase>()
+                                  .Method<&BattleActorNode::AttachActor>()
+                                  .Method<&BattleActorNode::DettachActor>()
+                                  .Method<&BattleActorNode::AutoAssignRenderOrder>()
+                                  .Method<&BattleActorNode::SetScale>()
+                                  .Method<&BattleActorNode::NotifyDead>()
+                                  .Method<&BattleActorNode::NotifyRevive>()
+                                  .Method<&BattleActorNode::Intersect>()
+                                  .Method<&BattleActorNode::sign>()
+                                  .Method<&BattleActorNode::PointInTriangle>()
+                                  .Field<&BattleActorNode::manager>()
+                                  .Field<&BattleActorNode::Hud>()
+                                  .Field<&BattleActorNode::Frame>()
+                                  .Field<&BattleActorNode::torward>()
+                                  .Field<&BattleActorNode::bubbleStyle>()
+                                  .Field<&BattleActorNode::scaleAttenuation>()
+                                  .Field<&BattleActorNode::Position>()
+                                  .Field<&BattleActorNode::row>()
+                                  .Field<&BattleActorNode::area>();
 }  // namespace
 
 }  // namespace Druv::Battle

@@ -195,8 +195,8 @@ void Card::GetSortingOrderRange(int32_t& min, int32_t& max) const {
 
 namespace {
 using enum CardResetting;
-const bool kMarks = RegisterEnum<CardResetting, AnimationSpeed, CardColor, CardDisslove, Grayness,
-                                 SortingLayer, Shadow, Selflight, SpriteAlpha>();
+const bool kCardResetting = RegisterEnum<CardResetting, AnimationSpeed, CardColor, CardDisslove,
+                                         Grayness, SortingLayer, Shadow, Selflight, SpriteAlpha>();
 const auto kLooks =
     Extend<Card>()
         .Method<&Card::SetGrayness>()

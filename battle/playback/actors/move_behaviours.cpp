@@ -87,7 +87,7 @@ void AnimMoveBehaviour::OnStateEnter(Ref<Animator> animator, const AnimatorState
 
 namespace {
 using B = ControlBattleBehaviour;
-const bool kStates = RegisterEnum<B::m_state, B::m_state::forward, B::m_state::back>(
+const bool kState = RegisterEnum<B::m_state, B::m_state::forward, B::m_state::back>(
     "ControlBattleBehaviour.m_state");
 const auto kMover = RegisterGlobal<ControlBattleBehaviour, StateBehaviour>()
                         .Method<&B::OnStateEnter>()

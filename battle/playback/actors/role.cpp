@@ -195,7 +195,7 @@ Ref<Transform> Role::GetRoleTransform() const {
 namespace {
 using Text = const std::string&;
 const bool kSkillTypes = RegisterEnum<SkillType, SkillType::Unknown, SkillType::OnHit>();
-const bool kStates =
+const bool kRoleStates =
     RegisterEnum<Role::State, Role::State::Unknown, Role::State::Dead, Role::State::OnHit>();
 const auto kRole =
     Register<Role, LoadingTask>()

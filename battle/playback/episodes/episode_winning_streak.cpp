@@ -89,21 +89,21 @@ std::string EpisodeWinningStreak::GetResourceName() {
 }
 
 namespace {
-using S = EpisodeWinningStreak;
+using Streak = EpisodeWinningStreak;
 const auto kStreak = Register<EpisodeWinningStreak, EpisodeParticle>()
-                         .Method<&S::Play>()
-                         .Method<&S::Clear>()
-                         .Method<&S::GetResourceName>()
-                         .Field<&S::instance>("particleObjInfo")
-                         .Field<&S::assetPath>()
-                         .Field<&S::caster>()
-                         .Field<&S::delayTime>()
-                         .Field<&S::winningStreakRootTrans>()
-                         .Field<&S::delayPlayRoutine>()
-                         .Field<&S::targetId>()
-                         .Field<&S::offset>()
-                         .Field<&S::tmpFrontLeftUp>()
-                         .Field<&S::manager>();
+                         .Method<&Streak::Play>()
+                         .Method<&Streak::Clear>()
+                         .Method<&Streak::GetResourceName>()
+                         .Field<&Streak::instance>("particleObjInfo")
+                         .Field<&Streak::assetPath>()
+                         .Field<&Streak::caster>()
+                         .Field<&Streak::delayTime>()
+                         .Field<&Streak::winningStreakRootTrans>()
+                         .Field<&Streak::delayPlayRoutine>()
+                         .Field<&Streak::targetId>()
+                         .Field<&Streak::offset>()
+                         .Field<&Streak::tmpFrontLeftUp>()
+                         .Field<&Streak::manager>();
 }  // namespace
 
 }  // namespace Druv::Battle

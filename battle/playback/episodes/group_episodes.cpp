@@ -94,11 +94,11 @@ void EpisodeRoundEnd::PlayComplete() {
 }
 
 namespace {
-const auto kGroup = Register<EpisodeGroup, Episode>()
-                        .Method<&EpisodeGroup::Stop>()
-                        .Method<&EpisodeGroup::AppendSubEpisode>()
-                        .Method<&EpisodeGroup::Clear>()
-                        .Method<&EpisodeGroup::CollectLoadingTask>();
+const auto kEpisodeGroup = Register<EpisodeGroup, Episode>()
+                               .Method<&EpisodeGroup::Stop>()
+                               .Method<&EpisodeGroup::AppendSubEpisode>()
+                               .Method<&EpisodeGroup::Clear>()
+                               .Method<&EpisodeGroup::CollectLoadingTask>();
 const auto kContainer = Register<EpisodeContainer, EpisodeGroup>()
                             .Method<&EpisodeContainer::Play>()
                             .Method<&EpisodeContainer::IsPlaying>()

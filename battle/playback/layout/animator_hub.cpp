@@ -14,9 +14,9 @@ void AnimatorHub::SetSpeed(float speed) {
 }
 
 namespace {
-const auto kHub = Register<AnimatorHub, Component>()
-                      .Method<&AnimatorHub::SetSpeed>()
-                      .Field<&AnimatorHub::animators>();
+const auto kAnimatorHub = Register<AnimatorHub, Component>()
+                              .Method<&AnimatorHub::SetSpeed>()
+                              .Field<&AnimatorHub::animators>();
 }  // namespace
 
 }  // namespace Druv::Battle

@@ -39,14 +39,14 @@ void BattleJumpoutManager::ReleaseJumpoutNode(Ref<Transform> jumpoutNode) {
 }
 
 namespace {
-const auto kManager = Register<BattleJumpoutManager, BattleComponent>()
-                          .Method<&BattleJumpoutManager::Awake>()
-                          .Method<&BattleJumpoutManager::GetJumpBounds>()
-                          .Method<&BattleJumpoutManager::AllocJumpoutNode>()
-                          .Method<&BattleJumpoutManager::ReleaseJumpoutNode>()
-                          .Field<&BattleJumpoutManager::upper>()
-                          .Field<&BattleJumpoutManager::lower>()
-                          .Field<&BattleJumpoutManager::jumpoutNodeCache>();
+const auto kBattleJumpoutManager = Register<BattleJumpoutManager, BattleComponent>()
+                                       .Method<&BattleJumpoutManager::Awake>()
+                                       .Method<&BattleJumpoutManager::GetJumpBounds>()
+                                       .Method<&BattleJumpoutManager::AllocJumpoutNode>()
+                                       .Method<&BattleJumpoutManager::ReleaseJumpoutNode>()
+                                       .Field<&BattleJumpoutManager::upper>()
+                                       .Field<&BattleJumpoutManager::lower>()
+                                       .Field<&BattleJumpoutManager::jumpoutNodeCache>();
 }  // namespace
 
 }  // namespace Druv::Battle

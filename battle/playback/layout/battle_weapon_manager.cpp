@@ -74,21 +74,21 @@ void BattleWeaponManager::WeaponBorn(int32_t pos, const std::string& res) {
 }
 
 namespace {
-using M = BattleWeaponManager;
+using Weapons = BattleWeaponManager;
 const auto kManager = Register<BattleWeaponManager, BattleComponent>()
-                          .Method<&M::Awake>()
-                          .Method<&M::InitializeAfterLoad>()
-                          .Method<&M::Reset>()
-                          .Method<&M::NotifyBattleEnd>()
-                          .Method<&M::RemapNodePosition>()
-                          .Method<&M::GetSummonedNode>()
-                          .Method<&M::HideAllNodes>()
-                          .Method<&M::WeaponBorn>()
-                          .Field<&M::leftWeapon>()
-                          .Field<&M::rightWeapon>()
-                          .Field<&M::nodeList>()
-                          .Field<&M::descriptor>()
-                          .Field<&M::nodes>();
+                          .Method<&Weapons::Awake>()
+                          .Method<&Weapons::InitializeAfterLoad>()
+                          .Method<&Weapons::Reset>()
+                          .Method<&Weapons::NotifyBattleEnd>()
+                          .Method<&Weapons::RemapNodePosition>()
+                          .Method<&Weapons::GetSummonedNode>()
+                          .Method<&Weapons::HideAllNodes>()
+                          .Method<&Weapons::WeaponBorn>()
+                          .Field<&Weapons::leftWeapon>()
+                          .Field<&Weapons::rightWeapon>()
+                          .Field<&Weapons::nodeList>()
+                          .Field<&Weapons::descriptor>()
+                          .Field<&Weapons::nodes>();
 }  // namespace
 
 }  // namespace Druv::Battle

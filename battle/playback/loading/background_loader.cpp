@@ -55,19 +55,19 @@ void BattleBackgroundLoader::SetColor(const Color& color) {
 
 namespace {
 using L = BattleBackgroundLoader;
-const auto kDirectory = Register<BattleBackgroundDirectory, DataAsset>()
-                            .Method<&BattleBackgroundDirectory::SelectBackround>()
-                            .Field<&BattleBackgroundDirectory::names>();
-const auto kLoader = Register<BattleBackgroundLoader, StageLoader>()
-                         .Method<&L::Load>()
-                         .Method<&L::Unload>()
-                         .Method<&L::CollectLoadingTask>()
-                         .Method<&L::SetGray>()
-                         .Method<&L::SetColor>()
-                         .Field<&L::Yoffset>()
-                         .Field<&L::background>()
-                         .Field<&L::gray>()
-                         .Field<&L::renderer>();
+const auto kBattleBackgroundDirectory = Register<BattleBackgroundDirectory, DataAsset>()
+                                            .Method<&BattleBackgroundDirectory::SelectBackround>()
+                                            .Field<&BattleBackgroundDirectory::names>();
+const auto kBattleBackgroundLoader = Register<BattleBackgroundLoader, StageLoader>()
+                                         .Method<&L::Load>()
+                                         .Method<&L::Unload>()
+                                         .Method<&L::CollectLoadingTask>()
+                                         .Method<&L::SetGray>()
+                                         .Method<&L::SetColor>()
+                                         .Field<&L::Yoffset>()
+                                         .Field<&L::background>()
+                                         .Field<&L::gray>()
+                                         .Field<&L::renderer>();
 }  // namespace
 
 }  // namespace Druv::Battle

@@ -104,7 +104,7 @@ int32_t Directory::Evaluate(Text name, int32_t id, int32_t front, int32_t back, 
 namespace {
 using D = Directory;
 using I = int32_t;
-const auto kDirectory =
+const auto kBattleLayoutDirectory =
     Register<BattleLayoutDirectory, DataAsset>()
         .Method<&D::SelectBattleLayout>()
         .Method<&D::SelectBattleBossLayout>()

@@ -68,16 +68,16 @@ void BattleLayoutLoader::VacateUpperSide() {
 }
 
 namespace {
-using L = BattleLayoutLoader;
-const auto kLoader = Register<BattleLayoutLoader, StageLoader>()
-                         .Method<&L::Load>()
-                         .Method<&L::Unload>()
-                         .Method<&L::CollectLoadingTask>()
-                         .Method<&L::OccupiedPosition>()
-                         .Field<&L::RESOLVE_FMT>()
-                         .Field<&L::layoutID>()
-                         .Field<&L::battle>()
-                         .Field<&L::layout>();
+using LayoutLoader = BattleLayoutLoader;
+const auto kBattleLayoutLoader = Register<BattleLayoutLoader, StageLoader>()
+                                     .Method<&LayoutLoader::Load>()
+                                     .Method<&LayoutLoader::Unload>()
+                                     .Method<&LayoutLoader::CollectLoadingTask>()
+                                     .Method<&LayoutLoader::OccupiedPosition>()
+                                     .Field<&LayoutLoader::RESOLVE_FMT>()
+                                     .Field<&LayoutLoader::layoutID>()
+                                     .Field<&LayoutLoader::battle>()
+                                     .Field<&LayoutLoader::layout>();
 }  // namespace
 
 }  // namespace Druv::Battle

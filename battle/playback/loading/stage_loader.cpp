@@ -45,12 +45,12 @@ void StageLoader::GiveBack(Object& object) {
 }
 
 namespace {
-const auto kLoader = Register<StageLoader, LoadingTask>()
-                         .Method<&StageLoader::IsLoaded>()
-                         .Method<&StageLoader::GetResourceName>()
-                         .Field<&StageLoader::player>()
-                         .Field<&StageLoader::path>()
-                         .Field<&StageLoader::loadingState>();
+const auto kStageLoader = Register<StageLoader, LoadingTask>()
+                              .Method<&StageLoader::IsLoaded>()
+                              .Method<&StageLoader::GetResourceName>()
+                              .Field<&StageLoader::player>()
+                              .Field<&StageLoader::path>()
+                              .Field<&StageLoader::loadingState>();
 }  // namespace
 
 }  // namespace Druv::Battle

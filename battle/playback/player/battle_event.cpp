@@ -128,11 +128,11 @@ const bool kPairs[] = {
         "RegisterOnBattleBuffChangeCallbackHandler",
         "UnRegisterOnBattleBuffChangeCallbackHandler")};
 
-const auto kPlayer = Extend<BattlePlayer>()
-                         .Method<&BattlePlayer::FireRoundStart>()
-                         .Method<&BattlePlayer::FireWeaponPowerChanged>()
-                         .Method<&BattlePlayer::RolePropChanged>()
-                         .Method<&BattlePlayer::RoleLoaded>();
+const auto kBattleEventMembers = Extend<BattlePlayer>()
+                                     .Method<&BattlePlayer::FireRoundStart>()
+                                     .Method<&BattlePlayer::FireWeaponPowerChanged>()
+                                     .Method<&BattlePlayer::RolePropChanged>()
+                                     .Method<&BattlePlayer::RoleLoaded>();
 
 }  // namespace
 

@@ -119,20 +119,20 @@ void BattlePlayer::OnSummonBorn(Text param, const Step& ep, BoundObject) {
 }
 
 namespace {
-const auto kEvents = Extend<BattlePlayer>()
-                         .Method<&P::OnEventEpisode>()
-                         .Method<&P::OnHitHandler>()
-                         .Method<&P::OnDieHandler>()
-                         .Method<&P::OnNextHandler>()
-                         .Method<&P::OnRevive>()
-                         .Method<&P::OnSummoned>()
-                         .Method<&P::OnChangeBody>()
-                         .Method<&P::OnHideBody>()
-                         .Method<&P::OnLuaCallbackHandler>()
-                         .Method<&P::OnShowSkillInfo>()
-                         .Method<&P::OnShowNormalSkillInfo>()
-                         .Method<&P::OnStartDie>()
-                         .Method<&P::OnSummonBorn>();
+const auto kTimelineEventsMembers = Extend<BattlePlayer>()
+                                        .Method<&P::OnEventEpisode>()
+                                        .Method<&P::OnHitHandler>()
+                                        .Method<&P::OnDieHandler>()
+                                        .Method<&P::OnNextHandler>()
+                                        .Method<&P::OnRevive>()
+                                        .Method<&P::OnSummoned>()
+                                        .Method<&P::OnChangeBody>()
+                                        .Method<&P::OnHideBody>()
+                                        .Method<&P::OnLuaCallbackHandler>()
+                                        .Method<&P::OnShowSkillInfo>()
+                                        .Method<&P::OnShowNormalSkillInfo>()
+                                        .Method<&P::OnStartDie>()
+                                        .Method<&P::OnSummonBorn>();
 }  // namespace
 
 }  // namespace Druv::Battle

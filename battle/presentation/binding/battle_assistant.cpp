@@ -34,11 +34,11 @@ void BattleAssistant::OnActionBind(scenix::Ref<scenix::Director> director,
   trackbinding->BindAll(director, timeline, e);
 }
 
-static const auto kAssistant = scenix::Register<BattleAssistant, scenix::Component>()
-                                   .Field<&BattleAssistant::trackbinding>()
-                                   .Field<&BattleAssistant::player>()
-                                   .Method<&BattleAssistant::Awake>()
-                                   .Method<&BattleAssistant::OnEnable>()
-                                   .Method<&BattleAssistant::OnActionBind>();
+static const auto kBattleAssistant = scenix::Register<BattleAssistant, scenix::Component>()
+                                         .Field<&BattleAssistant::trackbinding>()
+                                         .Field<&BattleAssistant::player>()
+                                         .Method<&BattleAssistant::Awake>()
+                                         .Method<&BattleAssistant::OnEnable>()
+                                         .Method<&BattleAssistant::OnActionBind>();
 
 }  // namespace Druv::Battle

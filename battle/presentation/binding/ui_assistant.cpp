@@ -114,16 +114,16 @@ scenix::Routine UIAssistant::PlayWork() {
   scenix::RaiseGuarded(onEvent, "PlayEnd");
 }
 
-static const auto kAssistant = RegisterGlobal<UIAssistant, scenix::Component>()
-                                   .Field<&UIAssistant::director>()
-                                   .Field<&UIAssistant::node>()
-                                   .Field<&UIAssistant::audioSource>()
-                                   .Field<&UIAssistant::onEvent>()
-                                   .Method<&UIAssistant::Play>()
-                                   .Method<&UIAssistant::Stop>()
-                                   .Method<&UIAssistant::IsPlaying>()
-                                   .Method<&UIAssistant::RegisterHandler>()
-                                   .Method<&UIAssistant::Bind>()
-                                   .Method<&UIAssistant::PlayWork>();
+static const auto kUIAssistant = RegisterGlobal<UIAssistant, scenix::Component>()
+                                     .Field<&UIAssistant::director>()
+                                     .Field<&UIAssistant::node>()
+                                     .Field<&UIAssistant::audioSource>()
+                                     .Field<&UIAssistant::onEvent>()
+                                     .Method<&UIAssistant::Play>()
+                                     .Method<&UIAssistant::Stop>()
+                                     .Method<&UIAssistant::IsPlaying>()
+                                     .Method<&UIAssistant::RegisterHandler>()
+                                     .Method<&UIAssistant::Bind>()
+                                     .Method<&UIAssistant::PlayWork>();
 
 }  // namespace Druv::Battle

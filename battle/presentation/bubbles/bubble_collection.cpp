@@ -59,18 +59,18 @@ namespace {
 const auto kStyle = Register<BattleTalkingBubbleStyle, DataAsset>()
                         .Field<&BattleTalkingBubbleStyle::scale>()
                         .Field<&BattleTalkingBubbleStyle::alpha>();
-const auto kCollection = Register<Collection, DataAsset>()
-                             .Method<&Collection::SelectTalkingBubble>()
-                             .Method<&Collection::SelectIntroductionBubble>()
-                             .Method<&Collection::GetSkillDetailBubble>()
-                             .Method<&Collection::GetSpriteByCampID>()
-                             .Method<&Collection::GetCharImageByName>()
-                             .Field<&Collection::bubbles>()
-                             .Field<&Collection::introductionBubbles>()
-                             .Field<&Collection::camps>()
-                             .Field<&Collection::skillDetail>()
-                             .Field<&Collection::CharImage>()
-                             .Field<&Collection::ShowDuring>();
+const auto kBattleTalkingBubbleCollection = Register<Collection, DataAsset>()
+                                                .Method<&Collection::SelectTalkingBubble>()
+                                                .Method<&Collection::SelectIntroductionBubble>()
+                                                .Method<&Collection::GetSkillDetailBubble>()
+                                                .Method<&Collection::GetSpriteByCampID>()
+                                                .Method<&Collection::GetCharImageByName>()
+                                                .Field<&Collection::bubbles>()
+                                                .Field<&Collection::introductionBubbles>()
+                                                .Field<&Collection::camps>()
+                                                .Field<&Collection::skillDetail>()
+                                                .Field<&Collection::CharImage>()
+                                                .Field<&Collection::ShowDuring>();
 }  // namespace
 
 }  // namespace Druv::Battle

@@ -4,31 +4,31 @@
 
 namespace Druv::Battle {
 
-using Collection = BattleAssetIdentifyCollection;
+using Identified = BattleAssetIdentifyCollection;
 
-void Collection::OnLoaded() {
+void Identified::OnLoaded() {
   identifyingMap = {};
   for (const auto& info : identifyingSet) {
     if (info) identifyingMap.Set(info->name, info);
   }
 }
 
-std::shared_ptr<Collection::IdentifyingInfo> Collection::GetAssetByName(
+std::shared_ptr<Identified::IdentifyingInfo> Identified::GetAssetByName(
     const std::string& name) const {
   const auto* info = identifyingMap.Find(name);
   return info == nullptr ? nullptr : *info;
 }
 
 namespace {
-using Info = Collection::IdentifyingInfo;
+using Info = Identified::IdentifyingInfo;
 const auto kInfo =
     scenix::Register<Info>().Field<&Info::name>().Field<&Info::sprite>().Field<&Info::bgsprite>();
-const auto kCollection = scenix::Register<Collection, scenix::DataAsset>()
-                             .Field<&Collection::identifyingSet>()
-                             .Stored()
-                             .Field<&Collection::identifyingMap>()
-                             .Method<&Collection::OnLoaded>()
-                             .Method<&Collection::GetAssetByName>();
+const auto kBattleAssetIdentifyCollection = scenix::Register<Identified, scenix::DataAsset>()
+                                                .Field<&Identified::identifyingSet>()
+                                                .Stored()
+                                                .Field<&Identified::identifyingMap>()
+                                                .Method<&Identified::OnLoaded>()
+                                                .Method<&Identified::GetAssetByName>();
 }  // namespace
 
 }  // namespace Druv::Battle

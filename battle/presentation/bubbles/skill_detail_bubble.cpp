@@ -65,21 +65,21 @@ void BattleSkillDetailBubble::UnloadObject() {
 }
 
 namespace {
-using Bubble = BattleSkillDetailBubble;
-const auto kBubble = scenix::Register<Bubble, scenix::Component>()
-                         .Field<&Bubble::CharImg>()
-                         .Field<&Bubble::Name>()
-                         .Field<&Bubble::SkillName>()
-                         .Field<&Bubble::SkillDescription>()
-                         .Field<&Bubble::OriginPos>()
-                         .Field<&Bubble::manager>()
-                         .Field<&Bubble::ThisRect>()
-                         .Field<&Bubble::char_name>()
-                         .Field<&Bubble::char_skill>()
-                         .Field<&Bubble::char_desc>()
-                         .Method<&Bubble::Show>()
-                         .Method<&Bubble::UnloadObject>()
-                         .Method<&Bubble::Play>();
+using Detail = BattleSkillDetailBubble;
+const auto kBattleSkillDetailBubble = scenix::Register<Detail, scenix::Component>()
+                                          .Field<&Detail::CharImg>()
+                                          .Field<&Detail::Name>()
+                                          .Field<&Detail::SkillName>()
+                                          .Field<&Detail::SkillDescription>()
+                                          .Field<&Detail::OriginPos>()
+                                          .Field<&Detail::manager>()
+                                          .Field<&Detail::ThisRect>()
+                                          .Field<&Detail::char_name>()
+                                          .Field<&Detail::char_skill>()
+                                          .Field<&Detail::char_desc>()
+                                          .Method<&Detail::Show>()
+                                          .Method<&Detail::UnloadObject>()
+                                          .Method<&Detail::Play>();
 }  // namespace
 
 }  // namespace Druv::Battle

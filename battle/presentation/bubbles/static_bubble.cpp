@@ -22,13 +22,13 @@ void BattleStaticBubble::Show(const std::optional<std::string>& t) {
 }
 
 namespace {
-const auto kBubble = scenix::Register<BattleStaticBubble, scenix::Component>()
-                         .Field<&BattleStaticBubble::bubbleId>()
-                         .Field<&BattleStaticBubble::manager>()
-                         .Field<&BattleStaticBubble::image>()
-                         .Field<&BattleStaticBubble::text>()
-                         .Method<&BattleStaticBubble::Awake>()
-                         .Method<&BattleStaticBubble::Show>();
+const auto kBattleStaticBubble = scenix::Register<BattleStaticBubble, scenix::Component>()
+                                     .Field<&BattleStaticBubble::bubbleId>()
+                                     .Field<&BattleStaticBubble::manager>()
+                                     .Field<&BattleStaticBubble::image>()
+                                     .Field<&BattleStaticBubble::text>()
+                                     .Method<&BattleStaticBubble::Awake>()
+                                     .Method<&BattleStaticBubble::Show>();
 const auto kMarker = scenix::Register<BattleSelectHeroHud, scenix::Component>()
                          .Field<&BattleSelectHeroHud::headOffset>();
 }  // namespace

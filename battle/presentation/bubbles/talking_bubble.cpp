@@ -86,20 +86,21 @@ void BattleTalkingBubble::SetScale(float scale, const Vector3& snapshot) {
 }
 
 namespace {
-using Bubble = BattleTalkingBubble;
-const auto kBubble = Register<Bubble, Component>()
-                         .Method<&Bubble::Awake>()
-                         .Method<&Bubble::Show>()
-                         .Method<&Bubble::Play>()
-                         .Method<&Bubble::DeterminSize>()
-                         .Method<Overload<void(float)>(&Bubble::SetAlpha)>()
-                         .Method<Overload<Color(const Color&, float)>(&Bubble::SetAlpha)>()
-                         .Method<&Bubble::SetScale>()
-                         .Field<&Bubble::maxWidth>()
-                         .Field<&Bubble::style>()
-                         .Field<&Bubble::manager>()
-                         .Field<&Bubble::image>()
-                         .Field<&Bubble::text>();
+using Talking = BattleTalkingBubble;
+const auto kBattleTalkingBubble =
+    Register<Talking, Component>()
+        .Method<&Talking::Awake>()
+        .Method<&Talking::Show>()
+        .Method<&Talking::Play>()
+        .Method<&Talking::DeterminSize>()
+        .Method<Overload<void(float)>(&Talking::SetAlpha)>()
+        .Method<Overload<Color(const Color&, float)>(&Talking::SetAlpha)>()
+        .Method<&Talking::SetScale>()
+        .Field<&Talking::maxWidth>()
+        .Field<&Talking::style>()
+        .Field<&Talking::manager>()
+        .Field<&Talking::image>()
+        .Field<&Talking::text>();
 }  // namespace
 
 }  // namespace Druv::Battle

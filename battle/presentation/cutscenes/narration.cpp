@@ -82,7 +82,7 @@ const auto kScript = scenix::Register<Narration::Script>()
                          .Field<&Narration::Script::style>()
                          .Field<&Narration::Script::txt>()
                          .Field<&Narration::Script::needClick>();
-const auto kShot = scenix::Register<Narration::Shot>().Field<&Narration::Shot::scripts>();
+const auto kNarrationShot = scenix::Register<Narration::Shot>().Field<&Narration::Shot::scripts>();
 const auto kNarration = scenix::Register<Narration, TextCutscene>()
                             .Field<&Narration::posy>()
                             .Field<&Narration::alpha>()

@@ -39,13 +39,16 @@ Vector3 FlyEffectNode::StretchedScale(float ratio) const {
 namespace {
 
 using scenix::Register;
-using enum PointEffectNode::RangeType;
-using enum FlyEffectNode::StretchMode;
 
-const bool kRanges = scenix::RegisterEnum<PointEffectNode::RangeType, Point, Row, Team, Center>();
-const bool kModes =
-    scenix::RegisterEnum<FlyEffectNode::StretchMode, Stretch_Default, Stretch_XYZ, Stretch_XZ,
-                         Stretch_XY, Stretch_X, Stretch_Y, Stretch_Z, Stretch_None>();
+const bool kRanges = [] {
+  using enum PointEffectNode::RangeType;
+  return scenix::RegisterEnum<PointEffectNode::RangeType, Point, Row, Team, Center>();
+}();
+const bool kStretchMode = [] {
+  using enum FlyEffectNode::StretchMode;
+  return scenix::RegisterEnum<FlyEffectNode::StretchMode, Stretch_Default, Stretch_XYZ, Stretch_XZ,
+                              Stretch_XY, Stretch_X, Stretch_Y, Stretch_Z, Stretch_None>();
+}();
 const auto kNode =
     Register<EffectNode>().Field<&EffectNode::m_Effect>().Field<&EffectNode::needScale>();
 const auto kPoint = Register<PointEffectNode, EffectNode>()

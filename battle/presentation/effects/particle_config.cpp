@@ -179,13 +179,14 @@ using enum Config::StretchMode;
 const bool kFlags =
     scenix::RegisterEnum<Config::EffectTypeFlag, Source, SourceRow, SourceArea, Flying, Dest,
                          DestRow, DestArea, Center, CenterFliped, Body>();
-const bool kModes = scenix::RegisterEnum<Config::StretchMode, Stretch_Default, Stretch_XYZ,
-                                         Stretch_X, Stretch_Y, Stretch_Z, Stretch_None>();
+const bool kParticleConfigModes =
+    scenix::RegisterEnum<Config::StretchMode, Stretch_Default, Stretch_XYZ, Stretch_X, Stretch_Y,
+                         Stretch_Z, Stretch_None>();
 const auto kInfo = scenix::Register<Config::TransformInfo>()
                        .Field<&Config::TransformInfo::localPosition>()
                        .Field<&Config::TransformInfo::localRotation>()
                        .Field<&Config::TransformInfo::localScale>();
-const auto kConfig =
+const auto kParticleConfig =
     scenix::Register<Config, EffectPlacement>()
         .Field<&Config::bodyEffect>()
         .Field<&Config::sourceEffect>()

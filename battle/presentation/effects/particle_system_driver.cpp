@@ -162,7 +162,7 @@ double ParticleSystemDriver::GetCurrentTime() const {
 namespace {
 using Driver = ParticleSystemDriver;
 using scenix::Overload;
-const auto kDriver =
+const auto kParticleSystemDriver =
     RegisterGlobal<Driver>()
         .Constructor<Ref<scenix::SceneObject>>()
         .Field<&Driver::playable>()

@@ -93,7 +93,7 @@ void ParticleSystemStencilDriver::ClearStencilData() {
 }
 
 namespace {
-using Driver = ParticleSystemStencilDriver;
+using Stencil = ParticleSystemStencilDriver;
 const auto kParameter = RegisterGlobal<StencilParameter>()
                             .Field<&StencilParameter::StencilID_Name>()
                             .Field<&StencilParameter::CompareFunction_Name>()
@@ -113,15 +113,15 @@ const auto kRenderer = RegisterGlobal<StencilRenderer>()
                            .Method<&StencilRenderer::SetMaterialStencil>()
                            .Method<&StencilRenderer::ResetStencil>()
                            .Method<&StencilRenderer::Clear>();
-const auto kDriver = RegisterGlobal<Driver, ParticleSystemDriver>()
-                         .Constructor<Ref<scenix::SceneObject>>()
-                         .Field<&Driver::particleSystemDriver>()
-                         .Method<&Driver::Destroy>()
-                         .Method<&Driver::Clear>()
-                         .Method<&Driver::IsMaterialSupportStencil>()
-                         .Method<&Driver::InitStencilData>()
-                         .Method<&Driver::SetStencil>()
-                         .Method<&Driver::ClearStencilData>();
+const auto kParticleSystemStencilDriver = RegisterGlobal<Stencil, ParticleSystemDriver>()
+                                              .Constructor<Ref<scenix::SceneObject>>()
+                                              .Field<&Stencil::particleSystemDriver>()
+                                              .Method<&Stencil::Destroy>()
+                                              .Method<&Stencil::Clear>()
+                                              .Method<&Stencil::IsMaterialSupportStencil>()
+                                              .Method<&Stencil::InitStencilData>()
+                                              .Method<&Stencil::SetStencil>()
+                                              .Method<&Stencil::ClearStencilData>();
 }  // namespace
 
 }  // namespace Druv::Battle

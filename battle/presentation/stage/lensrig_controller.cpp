@@ -61,10 +61,10 @@ void LensrigController::Stop() {
 
 namespace {
 using Rig = LensrigController;
-const auto kInfo = scenix::Register<FoucesInfo>()
-                       .Constructor<float, float>()
-                       .Field<&FoucesInfo::weight>()
-                       .Field<&FoucesInfo::radius>();
+const auto kFoucesInfo = scenix::Register<FoucesInfo>()
+                             .Constructor<float, float>()
+                             .Field<&FoucesInfo::weight>()
+                             .Field<&FoucesInfo::radius>();
 const auto kRig = scenix::Register<Rig, scenix::Component>()
                       .Field<&Rig::defualt>()
                       .Stored()

@@ -44,7 +44,7 @@ const bool kStamps =
     scenix::RegisterEnum<TrackBindingStamp, Binding_Default, Binding_Src, Binding_Dest,
                          Binding_SrcArea, Binding_DestArea>("TrackBindingStamp");
 const auto kMixer = RegisterGlobal<DefaultMixerBehaviour, scenix::PlayableBehaviour>();
-const auto kTrack =
+const auto kBattleTrack =
     RegisterGlobal<BattleTrack, scenix::Track>().Method<&BattleTrack::CreateMixer>();
 }  // namespace
 

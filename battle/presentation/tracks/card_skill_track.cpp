@@ -34,11 +34,11 @@ void CardSkillTrack::FillClips(const scenix::Director& director) {
 }
 
 namespace {
-const auto kBehaviour = RegisterBehaviour<CardSkillBehaviour>()
-                            .Field<&CardSkillBehaviour::config>()
-                            .Field<&CardSkillBehaviour::isInit>();
-const auto kClip = RegisterClip<CardSkillClip>().Field<&CardSkillClip::config>();
-const auto kTrack = RegisterTrack<CardSkillTrack>();
+const auto kCardSkillBehaviour = RegisterBehaviour<CardSkillBehaviour>()
+                                     .Field<&CardSkillBehaviour::config>()
+                                     .Field<&CardSkillBehaviour::isInit>();
+const auto kCardSkillClip = RegisterClip<CardSkillClip>().Field<&CardSkillClip::config>();
+const auto kCardSkillTrack = RegisterTrack<CardSkillTrack>();
 }  // namespace
 
 }  // namespace Druv::Battle

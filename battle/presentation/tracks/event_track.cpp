@@ -42,7 +42,7 @@ void EventTrack::FillClips(const scenix::Director&) {
 }
 
 namespace {
-const auto kBehaviour =
+const auto kEventBehaviour =
     RegisterBehaviour<EventBehaviour>()
         .Field<&EventBehaviour::eventName>()
         .Field<&EventBehaviour::param>()
@@ -52,8 +52,8 @@ const auto kBehaviour =
         .Property<&EventBehaviour::GetConfigId, &EventBehaviour::SetConfigId>("configId")
         .Method<&EventBehaviour::ExeEvent>()
         .Method<&EventBehaviour::SkillEditorSceneTest>();
-const auto kClip = RegisterClip<EventClip>().Field<&EventClip::bindEvent>();
-const auto kTrack =
+const auto kEventClip = RegisterClip<EventClip>().Field<&EventClip::bindEvent>();
+const auto kEventTrack =
     RegisterTrack<EventTrack>().Field<&EventTrack::segment>().Field<&EventTrack::bindEpisode>();
 const auto kAsset =
     RegisterGlobal<EventAsset, scenix::DataAsset>().Field<&EventAsset::config>().Stored();

@@ -19,10 +19,10 @@ void HudBehaviour::OnGraphStop(const Playable&) {
 }
 
 namespace {
-const auto kBehaviour =
+const auto kHudBehaviour =
     RegisterBehaviour<HudBehaviour>().Field<&HudBehaviour::alpha>().Field<&HudBehaviour::node>();
-const auto kClip = RegisterClip<HudClip>().Field<&HudClip::node>();
-const auto kTrack = RegisterTrack<HudTrack>();
+const auto kHudClip = RegisterClip<HudClip>().Field<&HudClip::node>();
+const auto kHudTrack = RegisterTrack<HudTrack>();
 }  // namespace
 
 }  // namespace Druv::Battle

@@ -156,24 +156,24 @@ const auto kParam = RegisterGlobal<Jump::Param>()
                         .Field<&Jump::Param::scaleFactor>()
                         .Field<&Jump::Param::animatorTrigger>()
                         .Field<&Jump::Param::animationDelay>();
-const auto kBehaviour = RegisterBehaviour<Jump>()
-                            .Field<&Jump::inner>()
-                            .Field<&Jump::outter>()
-                            .Field<&Jump::jumpoutLayer>()
-                            .Field<&Jump::node>()
-                            .Field<&Jump::jumperCard>()
-                            .Field<&Jump::innerAnimated>()
-                            .Field<&Jump::outterAnimated>()
-                            .Field<&Jump::pos>()
-                            .Field<&Jump::jumpout>()
-                            .Field<&Jump::bDisposed>()
-                            .Field<&Jump::bUseCache>()
-                            .Method<&Jump::InitJumperCard>()
-                            .Method<&Jump::ProcessCard>()
-                            .Method<&Jump::AdjustCard>()
-                            .Method<&Jump::ReleaseCardWithCache>();
-const auto kClip = RegisterClip<JumpoutClip>().Field<&JumpoutClip::node>();
-const auto kTrack = RegisterTrack<JumpoutTrack>();
+const auto kJumpoutBehaviour = RegisterBehaviour<Jump>()
+                                   .Field<&Jump::inner>()
+                                   .Field<&Jump::outter>()
+                                   .Field<&Jump::jumpoutLayer>()
+                                   .Field<&Jump::node>()
+                                   .Field<&Jump::jumperCard>()
+                                   .Field<&Jump::innerAnimated>()
+                                   .Field<&Jump::outterAnimated>()
+                                   .Field<&Jump::pos>()
+                                   .Field<&Jump::jumpout>()
+                                   .Field<&Jump::bDisposed>()
+                                   .Field<&Jump::bUseCache>()
+                                   .Method<&Jump::InitJumperCard>()
+                                   .Method<&Jump::ProcessCard>()
+                                   .Method<&Jump::AdjustCard>()
+                                   .Method<&Jump::ReleaseCardWithCache>();
+const auto kJumpoutClip = RegisterClip<JumpoutClip>().Field<&JumpoutClip::node>();
+const auto kJumpoutTrack = RegisterTrack<JumpoutTrack>();
 }  // namespace
 
 }  // namespace Druv::Battle

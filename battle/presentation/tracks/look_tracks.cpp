@@ -138,14 +138,14 @@ const auto kGrayness = RegisterBehaviour<GraynessBehaviour>()
 const auto kGraynessClip = RegisterClip<GraynessClip>();
 const auto kGraynessTrack = RegisterTrack<GraynessTrack>();
 
-const auto kColor = RegisterBehaviour<SpriteColorBehaviour>()
-                        .Field<&SpriteColorBehaviour::sourceColor>()
-                        .Field<&SpriteColorBehaviour::destColor>()
-                        .Field<&SpriteColorBehaviour::curve>()
-                        .Field<&SpriteColorBehaviour::node>()
-                        .Field<&SpriteColorBehaviour::mask>()
-                        .Method<&SpriteColorBehaviour::Cleanup>();
-const auto kColorClip =
+const auto kSpriteColorBehaviour = RegisterBehaviour<SpriteColorBehaviour>()
+                                       .Field<&SpriteColorBehaviour::sourceColor>()
+                                       .Field<&SpriteColorBehaviour::destColor>()
+                                       .Field<&SpriteColorBehaviour::curve>()
+                                       .Field<&SpriteColorBehaviour::node>()
+                                       .Field<&SpriteColorBehaviour::mask>()
+                                       .Method<&SpriteColorBehaviour::Cleanup>();
+const auto kSpriteColorClip =
     RegisterClip<SpriteColorClip>().Field<&SpriteColorClip::node>().Field<&SpriteColorClip::mask>();
 
 const auto kLight = RegisterBehaviour<SpriteSelfLightBehaviour>()

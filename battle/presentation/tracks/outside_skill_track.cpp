@@ -47,18 +47,19 @@ void OutsideSkillTrack::FillClips(const Director& director) {
 }
 
 namespace {
-const auto kBehaviour = RegisterBehaviour<OutsideSkillBehaviour>()
-                            .Field<&OutsideSkillBehaviour::manager>()
-                            .Field<&OutsideSkillBehaviour::skillObject>()
-                            .Method<&OutsideSkillBehaviour::GetEndTiming>();
-const auto kClip = RegisterClip<OutsideSkillClip>()
-                       .Field<&OutsideSkillClip::SkillObjectNormal>()
-                       .Field<&OutsideSkillClip::SkillObjectQuick>()
-                       .Field<&OutsideSkillClip::testMaxSpeed>()
-                       .Field<&OutsideSkillClip::manager>()
-                       .Field<&OutsideSkillClip::player>()
-                       .Method<&OutsideSkillClip::CreatePlayable>();
-const auto kTrack = RegisterTrack<OutsideSkillTrack>().Field<&OutsideSkillTrack::player>();
+const auto kOutsideSkillBehaviour = RegisterBehaviour<OutsideSkillBehaviour>()
+                                        .Field<&OutsideSkillBehaviour::manager>()
+                                        .Field<&OutsideSkillBehaviour::skillObject>()
+                                        .Method<&OutsideSkillBehaviour::GetEndTiming>();
+const auto kOutsideSkillClip = RegisterClip<OutsideSkillClip>()
+                                   .Field<&OutsideSkillClip::SkillObjectNormal>()
+                                   .Field<&OutsideSkillClip::SkillObjectQuick>()
+                                   .Field<&OutsideSkillClip::testMaxSpeed>()
+                                   .Field<&OutsideSkillClip::manager>()
+                                   .Field<&OutsideSkillClip::player>()
+                                   .Method<&OutsideSkillClip::CreatePlayable>();
+const auto kOutsideSkillTrack =
+    RegisterTrack<OutsideSkillTrack>().Field<&OutsideSkillTrack::player>();
 }  // namespace
 
 }  // namespace Druv::Battle

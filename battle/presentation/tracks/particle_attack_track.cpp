@@ -89,34 +89,34 @@ using Attack = ParticleAttackBehaviour;
 const bool kHitTypes =
     scenix::RegisterEnum<SkillHitType, SkillHitType::Normal, SkillHitType::LightChainSkill>(
         "SkillHitType");
-const auto kBehaviour = RegisterBehaviour<Attack, EffectBehaviour>()
-                            .Field<&Attack::particleSystemAbName>()
-                            .Field<&Attack::outsideSkillPrefab>()
-                            .Field<&Attack::outsideSkillPrefabAbName>()
-                            .Field<&Attack::AlphaOffset>()
-                            .Field<&Attack::IsFlyEffectNeedReverse>()
-                            .Field<&Attack::needReverseMultiple>()
-                            .Field<&Attack::skillType>()
-                            .Field<&Attack::hitIndexRound>()
-                            .Field<&Attack::source>()
-                            .Field<&Attack::dest>()
-                            .Field<&Attack::rootSources>()
-                            .Field<&Attack::manager>()
-                            .Method<&Attack::SetFlyEffectReverse>();
-const auto kClip = RegisterClip<ParticleAttackClip>()
-                       .Field<&ParticleAttackClip::parent>()
-                       .Field<&ParticleAttackClip::source>()
-                       .Field<&ParticleAttackClip::dest>()
-                       .Field<&ParticleAttackClip::manager>()
-                       .Field<&ParticleAttackClip::player>()
-                       .Field<&ParticleAttackClip::rootSources>();
-const auto kTrack = RegisterTrack<ParticleAttackTrack>()
-                        .Field<&ParticleAttackTrack::segment>()
-                        .Field<&ParticleAttackTrack::source>()
-                        .Field<&ParticleAttackTrack::dest>()
-                        .Field<&ParticleAttackTrack::player>()
-                        .Field<&ParticleAttackTrack::manager>()
-                        .Field<&ParticleAttackTrack::rootSources>();
+const auto kParticleAttackBehaviour = RegisterBehaviour<Attack, EffectBehaviour>()
+                                          .Field<&Attack::particleSystemAbName>()
+                                          .Field<&Attack::outsideSkillPrefab>()
+                                          .Field<&Attack::outsideSkillPrefabAbName>()
+                                          .Field<&Attack::AlphaOffset>()
+                                          .Field<&Attack::IsFlyEffectNeedReverse>()
+                                          .Field<&Attack::needReverseMultiple>()
+                                          .Field<&Attack::skillType>()
+                                          .Field<&Attack::hitIndexRound>()
+                                          .Field<&Attack::source>()
+                                          .Field<&Attack::dest>()
+                                          .Field<&Attack::rootSources>()
+                                          .Field<&Attack::manager>()
+                                          .Method<&Attack::SetFlyEffectReverse>();
+const auto kParticleAttackClip = RegisterClip<ParticleAttackClip>()
+                                     .Field<&ParticleAttackClip::parent>()
+                                     .Field<&ParticleAttackClip::source>()
+                                     .Field<&ParticleAttackClip::dest>()
+                                     .Field<&ParticleAttackClip::manager>()
+                                     .Field<&ParticleAttackClip::player>()
+                                     .Field<&ParticleAttackClip::rootSources>();
+const auto kParticleAttackTrack = RegisterTrack<ParticleAttackTrack>()
+                                      .Field<&ParticleAttackTrack::segment>()
+                                      .Field<&ParticleAttackTrack::source>()
+                                      .Field<&ParticleAttackTrack::dest>()
+                                      .Field<&ParticleAttackTrack::player>()
+                                      .Field<&ParticleAttackTrack::manager>()
+                                      .Field<&ParticleAttackTrack::rootSources>();
 }  // namespace
 
 }  // namespace Druv::Battle

@@ -76,16 +76,17 @@ void PlayablePrefabAsset::Fill(PlayablePrefabBehaviour& behaviour,
 }
 
 namespace {
-const auto kColor = RegisterBehaviour<PlayableColorBehaviour>()
-                        .Field<&PlayableColorBehaviour::sourceColor>()
-                        .Field<&PlayableColorBehaviour::destColor>()
-                        .Field<&PlayableColorBehaviour::curve>()
-                        .Field<&PlayableColorBehaviour::go>()
-                        .Field<&PlayableColorBehaviour::card>()
-                        .Field<&PlayableColorBehaviour::psMat>()
-                        .Field<&PlayableColorBehaviour::proprty_color>()
-                        .Field<&PlayableColorBehaviour::property_tint>();
-const auto kColorClip = RegisterClip<PlayableColorAsset>().Field<&PlayableColorAsset::card>();
+const auto kPlayableColorBehaviour = RegisterBehaviour<PlayableColorBehaviour>()
+                                         .Field<&PlayableColorBehaviour::sourceColor>()
+                                         .Field<&PlayableColorBehaviour::destColor>()
+                                         .Field<&PlayableColorBehaviour::curve>()
+                                         .Field<&PlayableColorBehaviour::go>()
+                                         .Field<&PlayableColorBehaviour::card>()
+                                         .Field<&PlayableColorBehaviour::psMat>()
+                                         .Field<&PlayableColorBehaviour::proprty_color>()
+                                         .Field<&PlayableColorBehaviour::property_tint>();
+const auto kPlayableColorAsset =
+    RegisterClip<PlayableColorAsset>().Field<&PlayableColorAsset::card>();
 const auto kPrefab = RegisterBehaviour<PlayablePrefabBehaviour>()
                          .Field<&PlayablePrefabBehaviour::prefab>()
                          .Field<&PlayablePrefabBehaviour::source>()

@@ -12,12 +12,12 @@ void ConfigUti::CheckDir(const std::string& path) {
 }
 
 namespace {
-const auto kShake = RegisterGlobal<ShakeScreenCfg>()
-                        .Field<&ShakeScreenCfg::amplitudeGain>()
-                        .Field<&ShakeScreenCfg::frequencyGain>()
-                        .Field<&ShakeScreenCfg::duration>()
-                        .Field<&ShakeScreenCfg::expandParams>()
-                        .Field<&ShakeScreenCfg::signalSource>();
+const auto kShakeScreenCfg = RegisterGlobal<ShakeScreenCfg>()
+                                 .Field<&ShakeScreenCfg::amplitudeGain>()
+                                 .Field<&ShakeScreenCfg::frequencyGain>()
+                                 .Field<&ShakeScreenCfg::duration>()
+                                 .Field<&ShakeScreenCfg::expandParams>()
+                                 .Field<&ShakeScreenCfg::signalSource>();
 const auto kShakeAsset = RegisterGlobal<ShakeScreenCfgAsset, scenix::DataAsset>()
                              .Field<&ShakeScreenCfgAsset::shakeScreenCfg>();
 const auto kUtility = RegisterGlobal<ConfigUti>().Method<&ConfigUti::CheckDir>();

@@ -72,22 +72,23 @@ void TransformAnimationBehaviour::ApplySign(const scenix::Vector3& dir,
 
 namespace {
 using Behaviour = TransformAnimationBehaviour;
-const auto kBehaviour = RegisterBehaviour<Behaviour>()
-                            .Field<&Behaviour::clip>()
-                            .Field<&Behaviour::shouldDistinguishNodeFoward>()
-                            .Field<&Behaviour::shouldInvertYAxis>()
-                            .Field<&Behaviour::node>()
-                            .Field<&Behaviour::dummy>()
-                            .Field<&Behaviour::node_shot>()
-                            .Field<&Behaviour::mask_shot>()
-                            .Field<&Behaviour::hud_shot>()
-                            .Method<&Behaviour::TakeSnapshot>()
-                            .Method<&Behaviour::ApplyAnimation>()
-                            .Method<&Behaviour::Restore>()
-                            .Method<&Behaviour::CleanUp>()
-                            .Method<&Behaviour::ApplySign>();
-const auto kClip = RegisterClip<TransformAnimationClip>().Field<&TransformAnimationClip::node>();
-const auto kTrack = RegisterTrack<TransformAnimationTrack>();
+const auto kTransformAnimationBehaviour = RegisterBehaviour<Behaviour>()
+                                              .Field<&Behaviour::clip>()
+                                              .Field<&Behaviour::shouldDistinguishNodeFoward>()
+                                              .Field<&Behaviour::shouldInvertYAxis>()
+                                              .Field<&Behaviour::node>()
+                                              .Field<&Behaviour::dummy>()
+                                              .Field<&Behaviour::node_shot>()
+                                              .Field<&Behaviour::mask_shot>()
+                                              .Field<&Behaviour::hud_shot>()
+                                              .Method<&Behaviour::TakeSnapshot>()
+                                              .Method<&Behaviour::ApplyAnimation>()
+                                              .Method<&Behaviour::Restore>()
+                                              .Method<&Behaviour::CleanUp>()
+                                              .Method<&Behaviour::ApplySign>();
+const auto kTransformAnimationClip =
+    RegisterClip<TransformAnimationClip>().Field<&TransformAnimationClip::node>();
+const auto kTransformAnimationTrack = RegisterTrack<TransformAnimationTrack>();
 }  // namespace
 
 }  // namespace Druv::Battle

@@ -30,14 +30,14 @@ namespace {
 struct Presets {};
 const bool kPresets = MiniVibration::RegisterPresets<Presets>("CasualGame.lib_Pelvar.HapticType");
 
-const auto kManager = scenix::Register<VibrationMgr, TulmG::TulmBehvSingleton>()
-                          .Property<&VibrationMgr::_Instance>()
-                          .Field<&VibrationMgr::log>()
-                          .Field<&VibrationMgr::minFps>()
-                          .Field<&VibrationMgr::isOn>()
-                          .Method<&VibrationMgr::PlayEmphasis>()
-                          .Method<&VibrationMgr::PlayConstant>()
-                          .Method<&VibrationMgr::PlayPreset>();
+const auto kVibrationMgr = scenix::Register<VibrationMgr, TulmG::TulmBehvSingleton>()
+                               .Property<&VibrationMgr::_Instance>()
+                               .Field<&VibrationMgr::log>()
+                               .Field<&VibrationMgr::minFps>()
+                               .Field<&VibrationMgr::isOn>()
+                               .Method<&VibrationMgr::PlayEmphasis>()
+                               .Method<&VibrationMgr::PlayConstant>()
+                               .Method<&VibrationMgr::PlayPreset>();
 
 }  // namespace
 

@@ -113,18 +113,18 @@ const auto kListed = Register<TulmPooledObject>()
                          .Field<&TulmPooledObject::go>()
                          .Field<&TulmPooledObject::prefabName>();
 
-const auto kManager = Register<PoolManager, TulmBehvSingleton>()
-                          .Field<&PoolManager::poolRefer>()
-                          .Field<&PoolManager::logStatus>()
-                          .Field<&PoolManager::root>()
-                          .Field<&PoolManager::poolDefaultParent>()
-                          .Field<&PoolManager::poolOjectList>()
-                          .NotStored()
-                          .Method<&PoolManager::AddObjectPool>()
-                          .Method<&PoolManager::InPool>()
-                          .Method<&PoolManager::releaseObject>(true, true)
-                          .Method<&PoolManager::PrintStatus>()
-                          .Method<&PoolManager::WaitAllLoaded>();
+const auto kPoolManager = Register<PoolManager, TulmBehvSingleton>()
+                              .Field<&PoolManager::poolRefer>()
+                              .Field<&PoolManager::logStatus>()
+                              .Field<&PoolManager::root>()
+                              .Field<&PoolManager::poolDefaultParent>()
+                              .Field<&PoolManager::poolOjectList>()
+                              .NotStored()
+                              .Method<&PoolManager::AddObjectPool>()
+                              .Method<&PoolManager::InPool>()
+                              .Method<&PoolManager::releaseObject>(true, true)
+                              .Method<&PoolManager::PrintStatus>()
+                              .Method<&PoolManager::WaitAllLoaded>();
 
 }  // namespace
 

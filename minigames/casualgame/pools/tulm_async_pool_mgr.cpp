@@ -12,7 +12,7 @@
 namespace CasualGame::lib_Pelvar::TulmG {
 
 using namespace scenix;
-using ObjectPool = TulmObjectAsyncPool<Ref<Object>>;
+using AsyncPool = TulmObjectAsyncPool<Ref<Object>>;
 
 namespace {
 
@@ -46,7 +46,7 @@ void TulmAsyncPoolMgr::warmPool(const std::string& poolName, ObjectRef prefab, i
                       prefab->GetName());
   }
   const auto factory = [this, prefab](auto created) { MakeCopy(prefab, std::move(created)); };
-  AddPool(poolName, std::make_shared<ObjectPool>(factory, size));
+  AddPool(poolName, std::make_shared<AsyncPool>(factory, size));
 }
 
 void TulmAsyncPoolMgr::MakeCopy(ObjectRef prefab, std::function<void(ObjectRef)> created) {
@@ -65,7 +65,7 @@ void TulmAsyncPoolMgr::MakeCopy(ObjectRef prefab, std::function<void(ObjectRef)>
 void TulmAsyncPoolMgr::spawnObjectAsync(const std::string& poolName, Arrived callback,
                                         const Vector3& position, const Quaternion& rotation,
                                         Parent parent, bool normalize) {
-  auto* pool = static_cast<ObjectPool*>(FindPool(poolName));
+  auto* pool = static_cast<AsyncPool*>(FindPool(poolName));
   if (pool == nullptr) return;
   pool->GetItemAsync([=, this, placement = Placement{position, rotation}](ObjectRef item) {
     if (!item) return Log::Error("clone [] is not go");
@@ -92,16 +92,17 @@ void TulmAsyncPoolMgr::OnDestroy() {
 namespace {
 
 using Manager = TulmAsyncPoolMgr;
-using Placed = void(const std::string&, Manager::Arrived, const Vector3&, const Quaternion&,
-                    Ref<Transform>, bool);
+using PlacedLater = void(const std::string&, Manager::Arrived, const Vector3&, const Quaternion&,
+                         Ref<Transform>, bool);
 using OutOfSight = void(const std::string&, Manager::Arrived, Ref<Transform>, bool);
 
-const auto kManager = Register<Manager, PoolManager>()
-                          .Property<&Manager::_Instance>()
-                          .Method<&Manager::warmPool>(2)
-                          .Method<&Manager::AddToPoolObjectList>()
-                          .Method<Overload<Placed>(&Manager::spawnObjectAsync)>(Value(), true)
-                          .Method<Overload<OutOfSight>(&Manager::spawnObjectAsync)>(Value(), true);
+const auto kTulmAsyncPoolMgr =
+    Register<Manager, PoolManager>()
+        .Property<&Manager::_Instance>()
+        .Method<&Manager::warmPool>(2)
+        .Method<&Manager::AddToPoolObjectList>()
+        .Method<Overload<PlacedLater>(&Manager::spawnObjectAsync)>(Value(), true)
+        .Method<Overload<OutOfSight>(&Manager::spawnObjectAsync)>(Value(), true);
 
 }  // namespace
 

@@ -64,7 +64,7 @@ using Placed = Ref<Object>(const std::string&, const Vector3&, const Quaternion&
                            bool, const Class*);
 using AtOrigin = Ref<Object>(const std::string&, Ref<Transform>, bool, const Class*);
 
-const auto kManager =
+const auto kTulmPoolMgr =
     Register<TulmPoolMgr, PoolManager>()
         .Property<&TulmPoolMgr::_Instance>()
         .Method<&TulmPoolMgr::warmPool>(1)

@@ -17,7 +17,7 @@ using Vegetation::JobHandleManger;
 
 namespace {
 
-constexpr int kBatch = 32;
+constexpr int kBulletBatch = 32;
 constexpr float kNever = -1;
 
 bool IsFinite(const Vector3& point) {
@@ -61,7 +61,8 @@ JobHandle BulletSystem::CreateJobHandle() {
   const auto fly = [this, seconds = Time::Delta()](int begin, int end) {
     for (int i = begin; i < end; ++i) flights_[i].position += flights_[i].velocity * seconds;
   };
-  JobHandle job = Jobs::ScheduleParallel(static_cast<int>(bullets_.GetUsedRange()), kBatch, fly);
+  JobHandle job =
+      Jobs::ScheduleParallel(static_cast<int>(bullets_.GetUsedRange()), kBulletBatch, fly);
   job.Complete();
   return job;
 }
@@ -91,7 +92,7 @@ namespace {
 
 using Place = BulletSystem::Place;
 
-const auto kSystem =
+const auto kBulletSystem =
     Register<BulletSystem, Component>()
         .Property<&BulletSystem::Instance>()
         .Method<Overload<void(Place, float, float)>(&BulletSystem::RegisterBullet)>()

@@ -10,7 +10,7 @@ namespace hxsquadsally {
 
 using namespace scenix;
 using Vegetation::JobHandleManger;
-using Place = SlotTable::Place;
+using SlotPlace = SlotTable::Place;
 
 namespace {
 
@@ -41,7 +41,7 @@ void LookAtTargetSystem::Snapshot::Search(const Snapshot& others, int begin, int
   }
 }
 
-void LookAtTargetSystem::Team::Register(const Place& unit, float lockDistance) {
+void LookAtTargetSystem::Team::Register(const SlotPlace& unit, float lockDistance) {
   if (!unit) return;
   if (const auto slot = units.Enter(unit)) lockDistances[*slot] = lockDistance;
 }
@@ -64,7 +64,7 @@ void LookAtTargetSystem::Team::TakeResults(const Team& others) {
   }
 }
 
-Place LookAtTargetSystem::Team::GetTarget(const Place& unit) const {
+SlotPlace LookAtTargetSystem::Team::GetTarget(const SlotPlace& unit) const {
   if (!unit) return nullptr;
   size_t slot = units.Find(unit).value_or(0);
   // It may have left or changed its slot since the results came.
@@ -77,27 +77,27 @@ Ref<LookAtTargetSystem> LookAtTargetSystem::Instance() {
   return OnDemand(instance_);
 }
 
-void LookAtTargetSystem::RegisterSoldier(Place soldier, float lockTargetDis) {
+void LookAtTargetSystem::RegisterSoldier(SlotPlace soldier, float lockTargetDis) {
   soldiers_.Register(soldier, lockTargetDis);
 }
 
-void LookAtTargetSystem::RegisterEnemy(Place enemy, float lockTargetDis) {
+void LookAtTargetSystem::RegisterEnemy(SlotPlace enemy, float lockTargetDis) {
   enemies_.Register(enemy, lockTargetDis);
 }
 
-void LookAtTargetSystem::UnregisterSoldier(Place soldier) {
+void LookAtTargetSystem::UnregisterSoldier(SlotPlace soldier) {
   soldiers_.units.Leave(soldier);
 }
 
-void LookAtTargetSystem::UnregisterEnemey(Place enemy) {
+void LookAtTargetSystem::UnregisterEnemey(SlotPlace enemy) {
   enemies_.units.Leave(enemy);
 }
 
-Place LookAtTargetSystem::GetSoldierTarget(Place trans) const {
+SlotPlace LookAtTargetSystem::GetSoldierTarget(SlotPlace trans) const {
   return soldiers_.GetTarget(trans);
 }
 
-Place LookAtTargetSystem::GetEnemyTarget(Place trans) const {
+SlotPlace LookAtTargetSystem::GetEnemyTarget(SlotPlace trans) const {
   return enemies_.GetTarget(trans);
 }
 
@@ -129,15 +129,15 @@ void LookAtTargetSystem::OnDestroy() {
 }
 
 namespace {
-const auto kSystem = Register<LookAtTargetSystem, Component>()
-                         .Constant<&LookAtTargetSystem::maxSize>()
-                         .Property<&LookAtTargetSystem::Instance>()
-                         .Method<&LookAtTargetSystem::RegisterSoldier>()
-                         .Method<&LookAtTargetSystem::RegisterEnemy>()
-                         .Method<&LookAtTargetSystem::UnregisterSoldier>()
-                         .Method<&LookAtTargetSystem::UnregisterEnemey>()
-                         .Method<&LookAtTargetSystem::GetSoldierTarget>()
-                         .Method<&LookAtTargetSystem::GetEnemyTarget>();
+const auto kLookAtTargetSystem = Register<LookAtTargetSystem, Component>()
+                                     .Constant<&LookAtTargetSystem::maxSize>()
+                                     .Property<&LookAtTargetSystem::Instance>()
+                                     .Method<&LookAtTargetSystem::RegisterSoldier>()
+                                     .Method<&LookAtTargetSystem::RegisterEnemy>()
+                                     .Method<&LookAtTargetSystem::UnregisterSoldier>()
+                                     .Method<&LookAtTargetSystem::UnregisterEnemey>()
+                                     .Method<&LookAtTargetSystem::GetSoldierTarget>()
+                                     .Method<&LookAtTargetSystem::GetEnemyTarget>();
 }
 
 }  // namespace hxsquadsally

@@ -209,21 +209,21 @@ void KelvoDNSExamplesV2::TestAllLogLevels() {
 
 namespace {
 using E = KelvoDNSExamplesV2;
-const auto kExamples = scenix::Register<E, scenix::Component>()
-                           .NoHotfix()
-                           .Method<&E::InitializeProduction>()
-                           .Method<&E::InitializeCustom>()
-                           .Method<&E::Example1_HttpGet>()
-                           .Method<&E::Example2_HttpsGet>()
-                           .Method<&E::Example3_PostForm>()
-                           .Method<&E::Example4_DNSDisable>()
-                           .Method<&E::Example5_DNSFixedInterval>()
-                           .Method<&E::Example6_DNSOnFailure>()
-                           .Method<&E::Example7_PrintMappings>()
-                           .Method<&E::Example8_ClearCache>()
-                           .Method<&E::Example9_BatchDownload>()
-                           .Method<&E::Example10_ChangeLogLevel>()
-                           .Method<&E::TestAllLogLevels>();
+const auto kKelvoDNSExamplesV2 = scenix::Register<E, scenix::Component>()
+                                     .NoHotfix()
+                                     .Method<&E::InitializeProduction>()
+                                     .Method<&E::InitializeCustom>()
+                                     .Method<&E::Example1_HttpGet>()
+                                     .Method<&E::Example2_HttpsGet>()
+                                     .Method<&E::Example3_PostForm>()
+                                     .Method<&E::Example4_DNSDisable>()
+                                     .Method<&E::Example5_DNSFixedInterval>()
+                                     .Method<&E::Example6_DNSOnFailure>()
+                                     .Method<&E::Example7_PrintMappings>()
+                                     .Method<&E::Example8_ClearCache>()
+                                     .Method<&E::Example9_BatchDownload>()
+                                     .Method<&E::Example10_ChangeLogLevel>()
+                                     .Method<&E::TestAllLogLevels>();
 }  // namespace
 
 }  // namespace global

@@ -23,14 +23,14 @@ using Entity = const std::shared_ptr<DNSEntity>&;
 
 namespace {
 
-void TellSuccess(const char* title, Url url, int64_t code, Text text) {
+void ReportSuccess(const char* title, Url url, int64_t code, Text text) {
   Log::Info(title);
   Log::Info("   URL: " + url);
   Log::Info("   响应码: {0}", code);
   Log::Info("   数据大小: {0} bytes", scenix::Utf16Length(*text));
 }
 
-void TellFailure(const char* title, Url url, int64_t code, Text error) {
+void ReportFailure(const char* title, Url url, int64_t code, Text error) {
   Logger::LogError(title);
   Log::Error("   URL: " + url);
   Log::Error("   错误: " + *error);
@@ -59,8 +59,8 @@ void Examples::ProductionExample1_HttpGet() {
   Logger::Log("[Production Example 1] 开始请求: " + Sample::FileListUrl());
   Proxy::Instance()->Get(
       Sample::FileListUrl(), [](bool success, Url url, int64_t code, Text text, Text error) {
-        if (success) return TellSuccess("✅ [Production Example 1] HTTP请求成功", url, code, text);
-        TellFailure("❌ [Production Example 1] HTTP请求失败", url, code, error);
+        if (success) return ReportSuccess("✅ [Production Example 1] HTTP请求成功", url, code, text);
+        ReportFailure("❌ [Production Example 1] HTTP请求失败", url, code, error);
       });
 }
 
@@ -70,8 +70,9 @@ void Examples::ProductionExample2_HttpsGet() {
   Logger::Log("[Production Example 2] 策略: 第一次用原始URL（保留SSL验证），失败后DNS fallback");
   Proxy::Instance()->Get(
       Sample::BundleUrl(), [](bool success, Url url, int64_t code, Text text, Text error) {
-        if (success) return TellSuccess("✅ [Production Example 2] HTTPS请求成功", url, code, text);
-        TellFailure("❌ [Production Example 2] HTTPS请求失败", url, code, error);
+        if (success)
+          return ReportSuccess("✅ [Production Example 2] HTTPS请求成功", url, code, text);
+        ReportFailure("❌ [Production Example 2] HTTPS请求失败", url, code, error);
         ReportErrorToAnalytics("https_request_failed", url, *error);
       });
 }
@@ -190,16 +191,16 @@ void Examples::ReportDownloadStats(int32_t successCount, int32_t failureCount, i
 }
 
 namespace {
-const auto kExamples = scenix::Register<Examples, scenix::Component>()
-                           .NoHotfix()
-                           .Method<&Examples::InitializeProductionEnvironment>()
-                           .Method<&Examples::ProductionExample1_HttpGet>()
-                           .Method<&Examples::ProductionExample2_HttpsGet>()
-                           .Method<&Examples::ProductionExample3_Post>()
-                           .Method<&Examples::ProductionExample4_BatchDownload>()
-                           .Method<&Examples::ProductionExample5_ManualDNS>()
-                           .Method<&Examples::ProductionExample6_DNSPrewarm>()
-                           .Method<&Examples::ProductionExample7_ClearCache>();
+const auto kKelvoDNSProductionExamples = scenix::Register<Examples, scenix::Component>()
+                                             .NoHotfix()
+                                             .Method<&Examples::InitializeProductionEnvironment>()
+                                             .Method<&Examples::ProductionExample1_HttpGet>()
+                                             .Method<&Examples::ProductionExample2_HttpsGet>()
+                                             .Method<&Examples::ProductionExample3_Post>()
+                                             .Method<&Examples::ProductionExample4_BatchDownload>()
+                                             .Method<&Examples::ProductionExample5_ManualDNS>()
+                                             .Method<&Examples::ProductionExample6_DNSPrewarm>()
+                                             .Method<&Examples::ProductionExample7_ClearCache>();
 }
 
 }  // namespace global

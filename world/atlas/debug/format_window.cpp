@@ -19,7 +19,7 @@ constexpr scenix::StorageFormat kKeyFormats[] = {
     RGBA32, ARGB32, RGB24, DXT1, DXT5, ETC2_RGBA8, ASTC_4x4, ASTC_6x6, BC7, RGBAHalf, RGBAFloat};
 constexpr const char* kYes = "<color=green>✓</color>";
 
-const char* Mark(bool isSupported) {
+const char* Tick(bool isSupported) {
   return isSupported ? kYes : "<color=red>✗</color>";
 }
 
@@ -81,7 +81,7 @@ void FormatWindow::DrawOverview(ImmediateWindow& window) const {
   DrawCategories(window, report_->graphicsFormats);
   window.Label("<b>Key Formats Quick Check:</b>");
   for (const scenix::StorageFormat format : kKeyFormats) {
-    window.Label(Format("  {0} {1}", Mark(scenix::Formats::IsSupported(format)),
+    window.Label(Format("  {0} {1}", Tick(scenix::Formats::IsSupported(format)),
                         scenix::Formats::GetName(format)));
   }
 }
@@ -101,7 +101,7 @@ void FormatWindow::DrawTextureFormats(ImmediateWindow& window) const {
   window.Label(Format("<b>TextureFormat List</b> ({0}/{1})", formats.size(),
                       report_->totalTextureFormatCount));
   for (const TextureFormatInfo& info : formats) {
-    window.Label(Format("{0} {1} [{2}] {3}{4}", Mark(info.isSupported), info.formatName,
+    window.Label(Format("{0} {1} [{2}] {3}{4}", Tick(info.isSupported), info.formatName,
                         info.category,
                         info.bitsPerPixel > 0 ? Format("{0}bpp", info.bitsPerPixel) : "-",
                         info.isCompressed ? " <color=cyan>[Compressed]</color>" : ""));
@@ -114,7 +114,7 @@ void FormatWindow::DrawGraphicsFormats(ImmediateWindow& window) const {
                       report_->totalGraphicsFormatCount));
   window.Label("Support was checked for sampling");
   for (const GraphicsFormatInfo& info : formats) {
-    window.Label(Format("{0} {1} [{2}]{3}{4}", Mark(info.isSupported), info.formatName,
+    window.Label(Format("{0} {1} [{2}]{3}{4}", Tick(info.isSupported), info.formatName,
                         info.category, info.isSRGB ? " [sRGB]" : "",
                         info.isCompressed ? " [Compressed]" : ""));
   }

@@ -2,7 +2,7 @@
 
 namespace Vendar::DynamicAtlas {
 
-using Pack = NativeBinnedGuillotinePack;
+using Binned = NativeBinnedGuillotinePack;
 
 namespace {
 constexpr int kCompactEvery = 64;
@@ -11,17 +11,17 @@ constexpr size_t kCompactSample = 2048;
 constexpr float kDeadRatio = 0.35f;
 }  // namespace
 
-void Pack::Initialize(int w, int h, int quantization) {
+void Binned::Initialize(int w, int h, int quantization) {
   Dispose();
   SetArea(w, h, std::max(quantization, 1));
   AddFree({0, 0, w, h});
 }
 
-void Pack::Dispose() {
+void Binned::Dispose() {
   *this = {};
 }
 
-void Pack::AddFree(const NativeIntRect& r) {
+void Binned::AddFree(const NativeIntRect& r) {
   if (r.w < 1 || r.h < 1) return;
   const auto id = static_cast<int>(_nodes.size());
   _nodes.push_back({r, true});
@@ -29,13 +29,13 @@ void Pack::AddFree(const NativeIntRect& r) {
   _heaps.Push(id, r);
 }
 
-void Pack::Kill(int id) {
+void Binned::Kill(int id) {
   _nodes[id].alive = false;
   _heaps.Remove(id, _nodes[id].r);
   ++_deadSinceCompact;
 }
 
-bool Pack::TryInsert(int w, int h, NativeIntRect& placed) {
+bool Binned::TryInsert(int w, int h, NativeIntRect& placed) {
   placed = {};
   const std::optional<int> host = _heaps.TakeHost(w, h);
   if (!host) return false;
@@ -49,20 +49,20 @@ bool Pack::TryInsert(int w, int h, NativeIntRect& placed) {
   return true;
 }
 
-void Pack::Remove(const NativeIntRect& r) {
+void Binned::Remove(const NativeIntRect& r) {
   AddFree(r);
   _freeArea += AreaOf(r);
   KeepHouse();
 }
 
-void Pack::KeepHouse() {
+void Binned::KeepHouse() {
   ++_opCounter;
   if (_opCounter % COALESCE_EVERY == 0) Coalesce(COALESCE_BUDGET);
   if (_opCounter % kCompactEvery == 0) CompactIds();
 }
 
 // What it joins is looked at by the next pass.
-void Pack::Coalesce(int budget) {
+void Binned::Coalesce(int budget) {
   const size_t count = _freeIds.size();
   for (; _ci < count; ++_ci, _cj = 0) {
     const int a = _freeIds[_ci];
@@ -75,7 +75,7 @@ void Pack::Coalesce(int budget) {
   _ci = 0;
 }
 
-void Pack::Compare(int a, int b) {
+void Binned::Compare(int a, int b) {
   const NativeIntRect first = _nodes[a].r, second = _nodes[b].r;
   if (first.Contains(second)) return Kill(b);
   if (second.Contains(first)) return Kill(a);
@@ -86,7 +86,7 @@ void Pack::Compare(int a, int b) {
   AddFree(isInOrder ? Joined(first, second) : Joined(second, first));
 }
 
-void Pack::CompactIds() {
+void Binned::CompactIds() {
   if (_freeIds.empty() || _deadSinceCompact < kFewestDead) return;
   const auto isDead = [this](int id) { return !_nodes[id].alive; };
   const auto sample = static_cast<std::ptrdiff_t>(std::min(kCompactSample, _freeIds.size()));
@@ -96,7 +96,7 @@ void Pack::CompactIds() {
   _deadSinceCompact = 0;
 }
 
-void Pack::CopyFreeRects(std::vector<NativeIntRect>& dst) const {
+void Binned::CopyFreeRects(std::vector<NativeIntRect>& dst) const {
   dst.clear();
   for (const int id : _freeIds) {
     if (_nodes[id].alive) dst.push_back(_nodes[id].r);

@@ -2,24 +2,24 @@
 
 namespace Vendar::DynamicAtlas {
 
-using Pack = NativeBspGuillotinePack;
+using Bsp = NativeBspGuillotinePack;
 
-void Pack::Initialize(int w, int h, int quantization) {
+void Bsp::Initialize(int w, int h, int quantization) {
   Dispose();
   SetArea(w, h, std::max(quantization, 1));
   AddNode({0, 0, w, h}, kNone, FREE);
 }
 
-void Pack::Dispose() {
+void Bsp::Dispose() {
   *this = {};
 }
 
-uint64_t Pack::KeyOf(const NativeIntRect& r) noexcept {
+uint64_t Bsp::KeyOf(const NativeIntRect& r) noexcept {
   const auto bits = [](int value) { return uint64_t{static_cast<uint16_t>(value)}; };
   return bits(r.x) | bits(r.y) << 16 | bits(r.w) << 32 | bits(r.h) << 48;
 }
 
-int Pack::AddNode(const NativeIntRect& r, int parent, State state) {
+int Bsp::AddNode(const NativeIntRect& r, int parent, State state) {
   if (AreaOf(r) == 0) return kNone;
   const auto id = static_cast<int>(_nodes.size());
   _nodes.push_back({.r = r, .parent = parent, .state = state});
@@ -27,7 +27,7 @@ int Pack::AddNode(const NativeIntRect& r, int parent, State state) {
   return id;
 }
 
-bool Pack::TryInsert(int w, int h, NativeIntRect& placed) {
+bool Bsp::TryInsert(int w, int h, NativeIntRect& placed) {
   placed = {};
   const std::optional<int> host = _heaps.TakeHost(w, h);
   if (!host) return false;
@@ -48,7 +48,7 @@ bool Pack::TryInsert(int w, int h, NativeIntRect& placed) {
   return true;
 }
 
-void Pack::Remove(const NativeIntRect& r) {
+void Bsp::Remove(const NativeIntRect& r) {
   const auto found = _rectToLeaf.find(KeyOf(r));
   if (found == _rectToLeaf.end() || _nodes[found->second].r != r) return;
   const int leaf = found->second;
@@ -58,7 +58,7 @@ void Pack::Remove(const NativeIntRect& r) {
   MergeAbove(leaf);
 }
 
-void Pack::Free(int id) {
+void Bsp::Free(int id) {
   Node& node = _nodes[id];
   node.left = node.right = kNone;
   node.state = FREE;
@@ -66,7 +66,7 @@ void Pack::Free(int id) {
 }
 
 // A node with one child is passed over and stays as it is, so what is above it stays split.
-void Pack::MergeAbove(int id) {
+void Bsp::MergeAbove(int id) {
   for (int parent = _nodes[id].parent; parent != kNone; parent = _nodes[parent].parent) {
     const int left = _nodes[parent].left, right = _nodes[parent].right;
     if (right == kNone) continue;
@@ -79,7 +79,7 @@ void Pack::MergeAbove(int id) {
   }
 }
 
-void Pack::CopyFreeRects(std::vector<NativeIntRect>& dst) const {
+void Bsp::CopyFreeRects(std::vector<NativeIntRect>& dst) const {
   dst.clear();
   for (const Node& node : _nodes) {
     if (node.state == FREE) dst.push_back(node.r);
