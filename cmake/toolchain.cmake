@@ -12,7 +12,7 @@ add_link_options(-fuse-ld=mold)
 set(SANITIZE "" CACHE STRING "address, undefined, thread, or empty")
 if(SANITIZE)
   # With sanitizers g++ warns of uninitialized values that are none.
-  add_compile_options(-fsanitize=${SANITIZE} -fno-omit-frame-pointer -O1
+  add_compile_options(-fsanitize=${SANITIZE} -fno-omit-frame-pointer -O1 -g1
                       -Wno-maybe-uninitialized)
   add_link_options(-fsanitize=${SANITIZE})
   if(SANITIZE MATCHES undefined)
@@ -22,5 +22,5 @@ endif()
 
 # Battle results depend on float arithmetic that is the same on every build: no contraction.
 add_compile_options(-Wall -Wextra -Werror -Wno-pmf-conversions -ffp-contract=off
-                    -ffile-prefix-map=${CMAKE_SOURCE_DIR}/= -fdiagnostics-color=auto -g1)
+                    -ffile-prefix-map=${CMAKE_SOURCE_DIR}/= -fdiagnostics-color=auto)
 add_link_options(-rdynamic)
