@@ -1,5 +1,6 @@
 #include "engine/scene/stored.h"
 
+#include <algorithm>
 #include <exception>
 #include <unordered_map>
 #include <utility>
@@ -12,6 +13,17 @@
 namespace scenix {
 
 namespace {
+
+// Scripts may know a property of the same name, whose setter does more than loading should.
+const FieldInfo* FindStoredField(const Class& of, std::string_view name) {
+  for (const Class* type = &of; type != nullptr; type = type->GetBase()) {
+    for (const FieldInfo& field : type->GetFields()) {
+      if (field.isStored && (field.name == name || std::ranges::count(field.aliases, name) > 0))
+        return &field;
+    }
+  }
+  return nullptr;
+}
 
 const ValueMap& MapOf(const Value& value) {
   const ValueMap* map = value.AsMap();
@@ -160,8 +172,8 @@ class StoredReader {
   // `object` as FieldInfo wants it.
   void ReadFields(void* object, const Class& type, const Value& fields) {
     for (const auto& [name, value] : MapOf(fields)) {
-      const FieldInfo* field = type.FindField(name);
-      if (field == nullptr || !field->isStored) {
+      const FieldInfo* field = FindStoredField(type, name);
+      if (field == nullptr) {
         throw Error(type.GetFullName() + " has no stored field \"" + name + "\"");
       }
       const std::string_view outer = std::exchange(field_, name);

@@ -63,8 +63,10 @@ void UIText::NoteAtlas() {
 namespace {
 const auto kText =
     Register<UIText, UIGraphic>()
-        .Property<&UIText::GetSourceText, &UIText::SetText>("text")
+        .Property<&UIText::GetText, &UIText::SetText>("text")
+        .Property<&UIText::GetShownText, &UIText::SetShownText>("shownText")
         .Stored()
+        .Alias("text")
         .Property<&UIText::GetFont, &UIText::SetFont>("font")
         .Stored()
         .Property<&UIText::GetFontSize, &UIText::SetFontSize>("fontSize")

@@ -14,9 +14,8 @@ class UIText : public UIGraphic, public LayoutSource {
  public:
   virtual std::string GetText() const { return text_; }
   virtual void SetText(const std::string& text);
-  // What a copy is given, for a class whose text doesn't read back as it was set.
-  virtual std::string GetSourceText() const { return text_; }
-  // Sets what is laid out, past an override of SetText.
+  // What is laid out, past the overrides of those two. This is what is stored and copied.
+  const std::string& GetShownText() const noexcept { return text_; }
   void SetShownText(const std::string& text) { UIText::SetText(text); }
 
   Ref<Font> GetFont() const;  // the default one when none is set

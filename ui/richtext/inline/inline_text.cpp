@@ -39,7 +39,7 @@ void InlineText::SetText(const std::string& text) {
   SetAllDirty();
 }
 
-std::string InlineText::GetSourceText() const {
+std::string InlineText::GetRawText() const {
   return _text;
 }
 
@@ -224,6 +224,10 @@ void InlineText::FindManager() {
   if (!_inlineManager) _inlineManager = GetSceneObject()->GetComponentInParent<InlineManager>();
 }
 
+void InlineText::OnLoaded() {
+  if (_text.empty()) _text = text_;
+}
+
 void InlineText::OnEnable() {
   UIText::OnEnable();
   SetRichText(true);
@@ -271,8 +275,8 @@ const auto kInlineText =
         .Field<&InlineText::OnHrefClick>()
         .Stored()
         .Property<&InlineText::GetText, &InlineText::SetText>("text")
-        .Stored()
-        .Property<&InlineText::GetSourceText>("rawText")
+        .Field<&InlineText::_text>()
+        .Property<&InlineText::GetRawText>("rawText")
         .Method<&InlineText::SetRawText>()
         .Method<&InlineText::GetOutputText>()
         .Method<&InlineText::ReplaceRichText>()

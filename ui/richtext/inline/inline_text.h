@@ -44,8 +44,8 @@ class InlineText : public scenix::UIText, public scenix::ClickHandler {
 
   std::string GetText() const override;
   void SetText(const std::string& text) override;
-  std::string GetSourceText() const override;  // as it was set
-  void SetRawText(const std::string& text);    // and nothing else
+  std::string GetRawText() const;            // as it was set
+  void SetRawText(const std::string& text);  // and nothing else
 
   // Also makes the records of sprites and links anew.
   std::string GetOutputText(const std::string& input);
@@ -69,11 +69,13 @@ class InlineText : public scenix::UIText, public scenix::ClickHandler {
 
   void OnPopulateMesh(const scenix::SharedMesh& toFill) override;
   void OnPointerClick(const scenix::PointerData& eventData) override;
+  void OnLoaded() override;  // an authored text is its raw text too
   void OnEnable() override;
   void Start() override;
   void OnDisable() override;
   void OnDestroy() override;
 
+  std::string _text;                // the raw one
   scenix::Vector3 Offset_Emoji{0};  // of the sprites, in the world
   scenix::WidgetEvent<std::string, int> OnHrefClick = scenix::MakeEvent<std::string, int>();
 
@@ -87,7 +89,6 @@ class InlineText : public scenix::UIText, public scenix::ClickHandler {
   InlineManager::Sprites _spriteInfo;
   std::vector<std::shared_ptr<HrefInfo>> _listHrefInfos;
   std::vector<int> _lastRenderIndexs;  // the sheets that the manager has sprites of
-  std::string _text;
 };
 
 }  // namespace EmojiText::Lurnip

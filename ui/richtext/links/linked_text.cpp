@@ -12,6 +12,21 @@ namespace Druv::UI {
 
 using namespace scenix;
 
+namespace {
+
+// A quad tag is laid out as one character.
+int CountVerticesWithQuads(std::string_view text) {
+  int count = 0;
+  size_t taken = 0;
+  while (const auto quad = QuadTag::Find(text, taken)) {
+    count += CountVertices(text.substr(taken, quad->begin - taken)) + kVerticesPerCharacter;
+    taken = quad->end;
+  }
+  return count + CountVertices(text.substr(taken));
+}
+
+}  // namespace
+
 std::string LinkedText::GetText() const {
   const GetHook& hook = GetHooks().get;
   return hook ? hook(this, text_) : text_;
@@ -34,8 +49,8 @@ std::string LinkedText::GetOutputText(const std::string& text) {
   int vertex = 0;
   while (const auto link = LinkTag::Find(text, taken)) {
     const std::string_view before = std::string_view(text).substr(taken, link->begin - taken);
-    const int first = vertex + CountVertices(before);
-    vertex = first + CountVertices(link->shown);
+    const int first = vertex + CountVerticesWithQuads(before);
+    vertex = first + CountVerticesWithQuads(link->shown);
     AddLink(std::string(link->href), first, vertex - 1);
     output += Format("{0}<color={1}>{2}</color>", before, GetLinkColor(), link->shown);
     taken = link->end;
@@ -116,8 +131,8 @@ void LinkedText::OnPointerClick(const PointerData& eventData) {
 namespace {
 const auto kLinkedText = Register<LinkedText, scenix::UIText>()
                              .Property<&LinkedText::GetText, &LinkedText::SetText>("text")
-                             .Stored()
                              .Field<&LinkedText::_text>("rawText")
+                             .Alias("_text")
                              .Field<&LinkedText::m_ImagesPool>()
                              .Field<&LinkedText::m_OnHrefClick>()
                              .Stored()

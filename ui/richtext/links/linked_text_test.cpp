@@ -41,6 +41,23 @@ TEST_F(LinkedTextTest, WrappedLinkIsClickedOnBothLines) {
   EXPECT_EQ(clicks, "\"s\"\"s\"");
 }
 
+TEST_F(LinkedTextTest, AQuadCountsAsOneCharacterBeforeAndInALink) {
+  const std::string markup =
+      "a" + Quad("coin") + "<a href=x>b" + Quad("coin") + "c</a><a href=y>d</a>";
+  const auto tapAlong = [&](const Ref<LinkedText>& text) {
+    for (const float x : {5, 20, 35, 50, 65, 75, 85}) {
+      Tap({x, 30});
+      clicks += ",";
+    }
+    DestroyImmediate(text);
+    while (object->GetTransform()->GetChildCount() > 0)
+      DestroyImmediate(object->GetTransform()->GetChild(0)->GetSceneObject());
+    return std::exchange(clicks, {});
+  };
+  EXPECT_EQ(tapAlong(AddText<LinkImageText>(markup)), ",,x,x,x,y,,");
+  EXPECT_EQ(tapAlong(AddText<LinkImageTextEx>(markup)), ",,x,x,x,y,,");
+}
+
 TEST_F(LinkedTextTest, ImagesCoverTheirQuadsAndAreUsedAgain) {
   object->GetComponent<UIRectangle>()->SetPivot({0, 0});
   object->GetComponent<UIRectangle>()->SetAnchoredPosition({0, 0});
