@@ -21,6 +21,8 @@ struct StoredAsset {
   std::function<Ref<Object>(std::string_view name)> assets = {};
   // May be told of the object before it is complete, so that what it refers to finds it.
   std::function<void(const Ref<Object>& object)> made = {};
+  // Reads and prepares the same content anew. Throws Error once its bundle is gone.
+  std::function<StoredAsset()> readAgain = {};
 };
 
 // How assets of one kind are made, in two steps: `prepare` on any thread, of name and bytes alone,

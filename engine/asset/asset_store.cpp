@@ -28,6 +28,11 @@ Ref<Object> AssetStore::Get(size_t place) {
     stored.source = Format("{0} of the bundle {1}", entry.name, file_->GetName());
     stored.assets = resolver_;
     stored.made = [this, place](const Ref<Object>& object) { assets_[place] = object; };
+    stored.readAgain = [source = std::weak_ptr(file_), place] {
+      const auto file = source.lock();
+      if (!file) throw Error("its bundle was unloaded");
+      return Read(*file, place);
+    };
     assets_[place] = MakeAsset(entry.kind, std::move(stored));
   } catch (const std::exception& error) {
     Log::Error("can't load {0} of the bundle {1}: {2}", entry.name, file_->GetName(), error.what());

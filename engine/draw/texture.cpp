@@ -6,6 +6,7 @@
 #include <fmt/core.h>
 
 #include "engine/base/error.h"
+#include "engine/base/log.h"
 #include "engine/draw/image_file.h"
 #include "engine/draw/render_target.h"
 #include "engine/math/scalar.h"
@@ -22,6 +23,7 @@ const bool kTextureFormat =
 const auto kTexture = Register<Texture, Asset>()
                           .Property<&Texture::GetWidth>("width")
                           .Property<&Texture::GetHeight>("height")
+                          .Property<&Texture::IsInMemory>("isInMemory")
                           .Field<&Texture::graphicsFormat>()
                           .Field<&Texture::filter>()
                           .Field<&Texture::wrap>()
@@ -46,14 +48,47 @@ Pixel Texture::Fitted(Pixel pixel) const noexcept {
   return pixel;
 }
 
+void Texture::Discard() noexcept {
+  pixels_ = std::vector<Pixel>();
+  source_ = nullptr;
+}
+
+void Texture::SetSource(std::function<Image()> source) {
+  source_ = std::move(source);
+}
+
+void Texture::Unload() noexcept {
+  if (source_) pixels_ = std::vector<Pixel>();
+}
+
+void Texture::Reload() const noexcept {
+  if (IsInMemory() || !source_) return;
+  try {
+    Image image = source_();
+    if (image.width != width_ || image.height != height_) throw Error("its size has changed");
+    pixels_ = std::move(image.pixels);
+  } catch (const std::exception& error) {
+    source_ = nullptr;
+    Log::Error("can't read texture \"{0}\" again: {1}", GetName(), error.what());
+  }
+}
+
+void Texture::BeginWriting() {
+  Reload();
+  source_ = nullptr;
+  if (IsBlank()) pixels_.assign(static_cast<size_t>(width_ * height_), Fitted({}));
+}
+
 std::span<const Pixel> Texture::GetPixels() const {
   if (!readable_) throw Error(fmt::format("texture \"{}\" is not readable", GetName()));
+  Reload();
   if (IsBlank()) pixels_.assign(static_cast<size_t>(width_ * height_), Fitted({}));
   return pixels_;
 }
 
 std::span<Pixel> Texture::GetPixels() {
   static_cast<void>(std::as_const(*this).GetPixels());
+  BeginWriting();
   return pixels_;
 }
 
@@ -64,7 +99,9 @@ Color Texture::GetPixel(int x, int y) const {
 }
 
 Pixel Texture::At(int x, int y) const noexcept {
-  return IsBlank() ? Fitted({}) : pixels_[static_cast<size_t>(x + y * width_)];
+  if (!IsInMemory()) [[unlikely]]
+    Reload();
+  return !IsInMemory() ? Fitted({}) : pixels_[static_cast<size_t>(x + y * width_)];
 }
 
 Color Texture::Sample(const Vector2& place) const noexcept {
@@ -103,6 +140,7 @@ void Texture::SetImage(Image image) noexcept {
   height_ = image.height;
   format_ = TextureFormat::Rgba32;
   pixels_ = std::move(image.pixels);
+  source_ = nullptr;
 }
 
 Bytes Texture::EncodePng() const {
@@ -114,7 +152,7 @@ void Texture::CopyFrom(const Texture& source, int toX, int toY) {
     throw Error(fmt::format("texture \"{}\" doesn't fit into \"{}\" at {}, {}", source.GetName(),
                             GetName(), toX, toY));
   }
-  if (IsBlank()) pixels_.assign(static_cast<size_t>(width_ * height_), Fitted({}));
+  BeginWriting();
   for (int y = 0; y < source.height_; ++y) {
     Pixel* row = &pixels_[static_cast<size_t>(toX + (toY + y) * width_)];
     for (int x = 0; x < source.width_; ++x) row[x] = Fitted(source.At(x, y));

@@ -1,6 +1,7 @@
 #pragma once
 
 #include <cstdint>
+#include <functional>
 #include <span>
 #include <vector>
 
@@ -44,8 +45,14 @@ class Texture : public Asset {
   Color Sample(const Vector2& place) const noexcept;
 
   // Pixels take memory only from their first use on, and until this makes them black again.
-  void Discard() noexcept { pixels_ = std::vector<Pixel>(); }
-  bool IsBlank() const noexcept { return pixels_.empty(); }
+  void Discard() noexcept;
+  bool IsBlank() const noexcept { return pixels_.empty() && !source_; }
+
+  // A picture as it came out of its bundle can let go of its pixels: whoever still holds it loses
+  // nothing, as they are read again at their next use. One that was written to keeps them.
+  void SetSource(std::function<Image()> source);
+  void Unload() noexcept;
+  bool IsInMemory() const noexcept { return !pixels_.empty(); }
 
   // Leaves the pixels to the drawing alone.
   void MakeUnreadable() noexcept { readable_ = false; }
@@ -70,6 +77,8 @@ class Texture : public Asset {
  private:
   friend class RenderTarget;
 
+  void Reload() const noexcept;
+  void BeginWriting();
   Pixel At(int x, int y) const noexcept;
   Pixel Fitted(Pixel pixel) const noexcept;
 
@@ -78,6 +87,7 @@ class Texture : public Asset {
   TextureFormat format_;
   bool readable_ = true;
   mutable std::vector<Pixel> pixels_;
+  mutable std::function<Image()> source_;
 };
 
 }  // namespace scenix

@@ -19,10 +19,18 @@ void Unpack(StoredAsset& stored) {
   stored.prepared = std::make_shared<Image>(std::move(*image));
 }
 
+Image TakeImage(const StoredAsset& stored) {
+  if (!stored.fault.empty()) throw Error(stored.fault);
+  return std::move(*static_cast<Image*>(stored.prepared.get()));
+}
+
 Object* MakeTexture(StoredAsset stored) {
   auto* texture = Create<Texture>();
   texture->SetName(stored.name);
-  texture->SetImage(std::move(*static_cast<Image*>(stored.prepared.get())));
+  texture->SetImage(TakeImage(stored));
+  if (stored.readAgain) {
+    texture->SetSource([read = std::move(stored.readAgain)] { return TakeImage(read()); });
+  }
   return texture;
 }
 

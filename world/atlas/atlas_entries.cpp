@@ -57,6 +57,12 @@ void Manager::ReleaseById(int assetId) {
   if (live != _cache.end()) _pageByBlock[live->second.page]->Release(live->second.slot);
 }
 
+void Manager::ReleaseSprite(int assetId, Sprite proxy) {
+  const auto live = _cache.find(assetId);
+  if (live != _cache.end()) _pageByBlock[live->second.page]->EndSprite(live->second.slot, proxy);
+  ReleaseById(assetId);
+}
+
 bool Manager::AcquireFromSprite(Sprite source, int assetId, Sprite& proxy,
                                 const std::string& debugAssetName) {
   if (TryAcquireById(assetId, proxy)) return true;

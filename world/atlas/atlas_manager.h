@@ -32,8 +32,10 @@ struct SpriteAcquireResult {
 //   DynamicAtlasManager.GetSprite(id, "", "art/icons/ore", function(sprite) ... end)
 //   DynamicAtlasManager.Instance:ReleaseById(id)
 //
-// Each acquisition makes a sprite of its own, which its receiver may destroy; else it ends when its
-// entry is evicted. Failures are logged, and each request is answered exactly once. Main thread.
+// Each acquisition makes a sprite of its own, which its receiver may destroy; else it ends with the
+// last reference to its entry (see AtlasEntry for one that always has some). The loaded picture
+// leaves memory once it is in a page. Failures are logged, and each request is answered exactly
+// once. Main thread.
 class DynamicAtlasManager : public scenix::Component {
  public:
   using Sprite = scenix::Ref<scenix::Sprite>;
@@ -73,6 +75,7 @@ class DynamicAtlasManager : public scenix::Component {
   bool AcquireFromSprite(Sprite source, int assetId, Sprite& proxy,
                          const std::string& debugAssetName);
   void ReleaseById(int assetId);
+  void ReleaseSprite(int assetId, Sprite proxy);  // the same, by one who is done with this sprite
   static int GetBlockSize(scenix::GraphicsFormat format);  // 1 for one that has no page
   static int AlignToBlock(int v, int block);
   const Pages& GetPages() const noexcept { return _pageByBlock; }

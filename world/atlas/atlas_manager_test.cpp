@@ -1,3 +1,6 @@
+#include <set>
+
+#include "assets/bundles/asset_loader.h"
 #include "core/runtime/static_cleanup.h"
 #include "engine/lua/lua_env.h"
 #include "world/atlas/test_atlas.h"
@@ -44,6 +47,46 @@ TEST_F(AtlasTest, RequestsShareALoadAndEachGetsAReferenceAndASpriteOfItsOwn) {
   for (int i = 0; i < 5; ++i) atlas->ReleaseById(1);
   atlas->ReleaseById(99);
   EXPECT_EQ(Pins(1), 0);
+}
+
+TEST_F(AtlasTest, TheLoadedPictureLeavesMemoryAndWhoHoldsItLosesNothing) {
+  Sprite loaded;
+  Druv::Base::AssetLoader::LoadAssetAsync(
+      "red", "", [&](const scenix::Value& asset) { loaded = scenix::FromValue<Sprite>(asset); });
+  ASSERT_TRUE(game.RunUntil([&] { return bool(loaded); }));
+  Manager::Open(false);
+  for (const int id : {1, 2}) {
+    Ask(id, "red");
+    ASSERT_TRUE(Await(id));
+    EXPECT_EQ(ColorOf(results.back().sprite), kRed);
+    EXPECT_FALSE(loaded->texture->IsInMemory());
+  }
+  EXPECT_EQ(ColorOf(loaded), kRed);
+
+  loaded->texture->SetPixel(4, 4, kGreen);  // which the bundle couldn't give back
+  Ask(3, "red");
+  ASSERT_TRUE(Await(3));
+  EXPECT_EQ(ColorOf(loaded), kGreen);
+}
+
+TEST_F(AtlasTest, ReleasedSpritesDontPileUp) {
+  Manager::Open(false);
+  ASSERT_TRUE(Put(1, Source(8, 8)));
+  const auto leftByRounds = [&] {
+    std::set<Sprite> sprites;
+    for (int round = 0; round < 1000; ++round) {
+      Sprite sprite;
+      EXPECT_TRUE(atlas->TryAcquireById(1, sprite) && ColorOf(sprite) == kRed);
+      sprites.insert(sprite);
+      atlas->ReleaseById(1);
+    }
+    return std::ranges::count_if(sprites, [](Sprite sprite) { return bool(sprite); });
+  };
+  EXPECT_LE(leftByRounds(), 20);
+  EXPECT_TRUE(proxy);  // its reference stood all the while
+  atlas->ReleaseById(1);
+  EXPECT_FALSE(proxy);
+  EXPECT_EQ(leftByRounds(), 0);
 }
 
 TEST_F(AtlasTest, WhatCantGoInComesAsItIsAndWhatCantBeHadAsNone) {

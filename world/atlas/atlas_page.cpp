@@ -17,10 +17,20 @@ namespace {
 
 constexpr int kFirstCapacity = 128;
 constexpr float kDefaultPixelsPerUnit = 100;
+constexpr int kMostReleasedSprites = 8;  // of an entry, about
 
-void Erase(AtlasEntry& entry) {
-  for (const Ref<Sprite>& sprite : std::exchange(entry, {}).sprites)
+void EndSprites(AtlasEntry& entry) {
+  for (const Ref<Sprite>& sprite : std::exchange(entry.sprites, {}))
     scenix::DestroyImmediate(sprite);
+}
+
+// Looks through them only when they have doubled.
+bool HasTooManySprites(AtlasEntry& entry) {
+  const int64_t most = int64_t{entry.pin} + kMostReleasedSprites;
+  if (std::ssize(entry.sprites) < 2 * most) return false;
+  std::erase_if(entry.sprites,
+                [](const Ref<Sprite>& sprite) { return !sprite || sprite->IsMarkedDestroyed(); });
+  return std::ssize(entry.sprites) >= most;
 }
 
 }  // namespace
@@ -38,7 +48,7 @@ AtlasPage::AtlasPage(Ref<RenderTarget> target, Ref<Texture> mirror, int pad)
 }
 
 void AtlasPage::Dispose() {
-  for (AtlasEntry& entry : std::exchange(entries, {})) Erase(entry);
+  for (AtlasEntry& entry : std::exchange(entries, {})) EndSprites(entry);
   packer.Dispose();
   pinned.clear();
   lru.Dispose();
@@ -82,7 +92,8 @@ std::optional<int> AtlasPage::Insert(const Sprite& source, int assetId) {
                      .pivotN = source.pivot,
                      .ppu = source.pixelsPerUnit > 0 ? source.pixelsPerUnit : kDefaultPixelsPerUnit,
                      .border = source.border,
-                     .sprites = {}});
+                     .sprites = {},
+                     .common = {}});
   pinned[slot] = true;
   lru.OnNew(slot);
   ++recentInsertTick;
@@ -111,15 +122,23 @@ void AtlasPage::Release(int slot) {
   entry.pin = std::max(entry.pin - 1, 0);
   pinned[slot] = entry.pin > 0;
   lru.OnDemoteToProbation(slot);
-  std::erase(entry.sprites, nullptr);
+  if (entry.pin == 0) EndSprites(entry);
 }
 
 Ref<Sprite> AtlasPage::MakeSprite(int slot) {
   AtlasEntry& entry = entries.at(slot);
+  if (entry.common && !entry.common->IsMarkedDestroyed()) return entry.common;
+  const bool isLast = HasTooManySprites(entry);
   const scenix::Vector2 corner(entry.rect.x, entry.rect.y), size(entry.rect.w, entry.rect.h);
-  return entry.sprites.emplace_back(Sprite::Create(atlasTex,
-                                                   scenix::Rect::Between(corner, corner + size),
-                                                   entry.pivotN, entry.ppu, entry.border));
+  const Ref<Sprite> sprite = Sprite::Create(atlasTex, scenix::Rect::Between(corner, corner + size),
+                                            entry.pivotN, entry.ppu, entry.border);
+  entry.sprites.push_back(sprite);
+  if (isLast) entry.common = sprite;
+  return sprite;
+}
+
+void AtlasPage::EndSprite(int slot, Ref<Sprite> sprite) {
+  if (sprite != entries.at(slot).common) scenix::DestroyImmediate(sprite);
 }
 
 std::optional<int> AtlasPage::EvictOne() {
@@ -128,7 +147,7 @@ std::optional<int> AtlasPage::EvictOne() {
   AtlasEntry& entry = entries[slot];
   const int assetId = entry.assetId;
   packer.Remove(entry.outer);
-  Erase(entry);
+  entry = {};
   return assetId;
 }
 

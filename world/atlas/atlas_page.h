@@ -20,8 +20,12 @@ struct AtlasEntry {
   scenix::Vector2 pivotN{0};
   float ppu = 0;
   scenix::Vector4 border{0};
-  // Those that were handed out. They end with the entry, as their pixels will be another's.
+  // Those that were handed out. They end with the last reference, as their pixels may then become
+  // another's.
   std::vector<scenix::Ref<scenix::Sprite>> sprites;
+  // A release doesn't tell whose sprite is done with. While other references keep the entry, too
+  // many such sprites make it hand out this one to all.
+  scenix::Ref<scenix::Sprite> common;
 };
 
 // One texture of the atlas with what lies in it. Entries keep their slot, which is never used
@@ -44,6 +48,7 @@ class AtlasPage {
   void Acquire(int slot);
   void Release(int slot);
   scenix::Ref<scenix::Sprite> MakeSprite(int slot);
+  void EndSprite(int slot, scenix::Ref<scenix::Sprite> sprite);  // unless others have it too
   // Frees the place of an entry without references, and answers its asset. Its pixels stay.
   std::optional<int> EvictOne();
 

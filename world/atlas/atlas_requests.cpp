@@ -93,6 +93,7 @@ void Manager::OnAssetLoadCompleted(int id, const std::string& assetName, Sprite 
   const std::vector<ResultCallback>& waiting = pending.mapped();
   Sprite proxy;
   if (loaded && Instance && Instance->AcquireFromSprite(loaded, id, proxy, assetName)) {
+    loaded->texture->Unload();  // the page has the pixels now
     Answer(waiting.front(), {proxy, true});
     for (size_t i = 1; i < waiting.size(); ++i) Answer(waiting[i], AcquireLive(id));
     return;

@@ -45,6 +45,7 @@ void Item::OnDisable() {
 void Item::SetAssetName(const std::string& newAssetName) {
   if (newAssetName.empty()) return;
   if (newAssetName == _assetName && (!Manager::IsOpen() || _assetId != 0)) return;
+  if (HoldsReference()) ShowStandIn();
   ReleaseReference();
   _assetName = newAssetName;
   _loaded = _isUsingAtlas = false;
@@ -87,8 +88,7 @@ void Item::RequestLoadIfNeeded() {
   _pendingLoadAssetId = _assetId;
   const auto take = [self = scenix::Ref(this), id = _assetId](const SpriteAcquireResult& result) {
     if ((self && self->Take(id, result)) || !result.usedAtlas) return;
-    scenix::DestroyImmediate(result.sprite);
-    Manager::Instance->ReleaseById(id);
+    Manager::Instance->ReleaseSprite(id, result.sprite);
   };
   Manager::GetSpriteCsWithResult(_assetId, _assetName, take);
 }
@@ -129,12 +129,19 @@ bool Item::HoldsReference() const {
 }
 
 void Item::ReleaseReference() {
-  if (HoldsReference() && Manager::Instance) Manager::Instance->ReleaseById(_assetId);
+  if (HoldsReference() && Manager::Instance)
+    Manager::Instance->ReleaseSprite(_assetId, std::exchange(proxy_, nullptr));
+}
+
+void Item::ShowStandIn() {
+  standIn_ = scenix::Sprite::Create(proxy_->texture, proxy_->rect, proxy_->pivot,
+                                    proxy_->pixelsPerUnit, proxy_->border);
+  if (_sr) _sr->sprite = standIn_;
 }
 
 void Item::ClearSprite() {
   if (_sr) _sr->sprite = nullptr;
-  scenix::DestroyImmediate(std::exchange(proxy_, nullptr));
+  scenix::DestroyImmediate(std::exchange(standIn_, nullptr));
   _loaded = false;
 }
 

@@ -50,6 +50,7 @@ class DynamicAtlasSpriteItem : public scenix::Component {
   void Apply(const SpriteAcquireResult& result);
   bool HoldsReference() const;
   void ReleaseReference();
+  void ShowStandIn();
   void ClearSprite();
 
   std::string _assetName;
@@ -61,7 +62,8 @@ class DynamicAtlasSpriteItem : public scenix::Component {
   bool _loaded = false;
   bool _isUsingAtlas = false;
   bool _initialized = false;
-  scenix::Ref<scenix::Sprite> proxy_;  // the atlas's sprite that it shows, which is its own
+  scenix::Ref<scenix::Sprite> proxy_;    // the atlas's sprite that it shows
+  scenix::Ref<scenix::Sprite> standIn_;  // its own likeness of the last one, until the next comes
   scenix::Ref<DynamicAtlasVisibilityManager> watcher_;
 };
 

@@ -62,6 +62,7 @@ TEST_F(SpriteItemTest, AnItemInViewSwitchesItsSpriteAndARefusedOneIsWatchedNoLon
   for (const int index : {-1, 1, 3}) item->Switch(index);
   EXPECT_EQ(Pins("red"), 1);
   item->Switch(2);
+  EXPECT_EQ(ColorOf(item->SpriteRenderer()->sprite), kRed);  // until the other is there
   ASSERT_TRUE(Await(item));
   EXPECT_EQ(Pins("red"), 0);
   EXPECT_FALSE(item->IsUsingAtlas());
