@@ -4,6 +4,7 @@
 
 #include "engine/base/dense_memory.h"
 #include "engine/lua/function_address.h"
+#include "engine/lua/lua_env.h"
 #include "engine/object/register.h"
 
 namespace Druv::Script {
@@ -111,7 +112,7 @@ void BaseObject::ClearAllUpdateTimers() {
   Leave(TRIGGER_TYPE::TRIGGER_TYPE_UPDATE);
 }
 
-void BaseObject::Update(float deltaTime) {
+void BaseObject::Update(float deltaTime) try {
   if (m_IsDestroyed) return ClearAllUpdateTimers();
   {
     const Updating updating(m_IsUpdating);
@@ -121,6 +122,18 @@ void BaseObject::Update(float deltaTime) {
   }
   if (!m_UpdateTimer && m_TimerQueue.empty() && !m_IsNeedFrameUpdate) {
     Leave(TRIGGER_TYPE::TRIGGER_TYPE_UPDATE);
+  }
+} catch (const scenix::ScriptEnded&) {
+  DropEndedFunctions();
+}
+
+// Or they would end the round of all objects, in every frame.
+void BaseObject::DropEndedFunctions() {
+  if (m_UpdateTimer.HasEnded()) SetUpdateTimer(nullptr);
+  if (m_FixedUpdateTimer.HasEnded()) SetFixedUpdateTimer(nullptr);
+  if (m_LateUpdateTimer.HasEnded()) SetLateUpdateTimer(nullptr);
+  for (Timer& timer : m_TimerQueue) {
+    if (timer.func.HasEnded()) timer.timerID = 0;
   }
 }
 
@@ -147,22 +160,26 @@ void BaseObject::RunTimers() {
   }
 }
 
-void BaseObject::FixedUpdate(float fixedDeltaTime) {
+void BaseObject::FixedUpdate(float fixedDeltaTime) try {
   if (m_IsDestroyed) return ClearAllUpdateTimers();
   const Updating updating(m_IsUpdating);
   if (m_FixedUpdateTimer)
     m_FixedUpdateTimer(fixedDeltaTime);
   else
     Leave(TRIGGER_TYPE::TRIGGER_TYPE_FIXEDUPDATE);
+} catch (const scenix::ScriptEnded&) {
+  DropEndedFunctions();
 }
 
-void BaseObject::LateUpdate() {
+void BaseObject::LateUpdate() try {
   if (m_IsDestroyed) return ClearAllUpdateTimers();
   const Updating updating(m_IsUpdating);
   if (m_LateUpdateTimer)
     m_LateUpdateTimer();
   else
     Leave(TRIGGER_TYPE::TRIGGER_TYPE_LATEDUPDATE);
+} catch (const scenix::ScriptEnded&) {
+  DropEndedFunctions();
 }
 
 namespace {

@@ -71,6 +71,7 @@ class alignas(64) BaseObject : public std::enable_shared_from_this<BaseObject> {
   void Join(TRIGGER_TYPE type);
   void Leave(TRIGGER_TYPE type);
   void RunTimers();
+  void DropEndedFunctions();
 
   bool m_IsDestroyed = false;
   bool m_IsUpdating = false;

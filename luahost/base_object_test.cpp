@@ -6,6 +6,7 @@
 #include <gmock/gmock.h>
 
 #include "engine/base/error.h"
+#include "engine/lua/lua_env.h"
 #include "luahost/object_manager.h"
 
 namespace Druv::Script {
@@ -80,6 +81,26 @@ TEST_F(BaseObjects, AFailureEndsTheRoundAndReachesTheFrameLoop) {
   broken->Dispose();
   manager.Update(0.1f);
   EXPECT_EQ(calls, 1);
+}
+
+TEST_F(BaseObjects, NeitherASilentTimerNorAnEndedEnvironmentHoldsUpTheOthers) {
+  int calls = 0;
+  object->SetUpdateTimer([&](float) { ++calls; });
+  scenix::LuaEnv lua;
+  lua.Run("ticks = 0 CS.Druv.Script.BaseObject():AddTimer(0, function() ticks = ticks + 1 end)");
+  scenix::LuaEnv().Run(R"(
+    local ended = CS.Druv.Script.BaseObject()
+    ended:AddTimer(0, print)
+    ended:SetUpdateTimer(print)
+    ended:SetLateUpdateTimer(print)
+  )");
+  for (int i = 0; i < 3; ++i) {
+    manager.Update(0.1f);
+    manager.LateUpdate();
+  }
+  EXPECT_EQ(calls, 3);
+  EXPECT_EQ(lua.GetGlobals().Get<int>("ticks"), 3);
+  EXPECT_EQ(ObjectManager::RunCount(), 2);
 }
 
 TEST_F(BaseObjects, JoinOnlyListsThatAreThere) {

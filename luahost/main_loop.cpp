@@ -123,10 +123,10 @@ void MainLoop::UnRegisterApplicationFocusHandler(const ApplicationFocusHandler& 
   OnApplicationFocusHandler.Remove(handler);
 }
 void MainLoop::OnApplicationPause(bool pauseStatus) {
-  OnApplicationPauseHandler(pauseStatus);
+  OnApplicationPauseHandler.RaiseToCaller(pauseStatus);
 }
 void MainLoop::OnApplicationFocus(bool isForcus) {
-  OnApplicationFocusHandler(isForcus);
+  OnApplicationFocusHandler.RaiseToCaller(isForcus);
 }
 
 namespace {

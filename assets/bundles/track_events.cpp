@@ -70,11 +70,8 @@ void AssetBundleManager::TrackEvent(const std::string& ev,
   }
   const std::string json = ToJson(dic ? Value(dic) : Value(), jsonModule);
   if (isLogged) Log::Warning("ABTrackEvent:" + ev + json);
-  try {
-    trackEvent(ev, json);
-  } catch (const std::exception& error) {
-    Log::Error(error.what());
-  }
+  trackEvent.RaiseReporting([](const std::exception& error) { Log::Error(error.what()); }, ev,
+                            json);
 }
 
 std::string AssetBundleManager::ToJson(const Value& obj, int32_t jsonModule) {
@@ -86,8 +83,9 @@ std::string AssetBundleManager::ToJson(const Value& obj, int32_t jsonModule) {
 }
 
 void AssetBundleManager::SetUserUniformProperty(const std::string& key, const Value& value) {
+  Value data = value.ToData();  // any thread sends events
   std::lock_guard lock(commonLock);
-  userUniformProperties.Set(key, value);
+  userUniformProperties.Set(key, std::move(data));
 }
 
 void AssetBundleManager::ForgetUserUniformProperties() {

@@ -24,6 +24,7 @@
 #include "engine/base/test_folder.h"
 #include "engine/device/device.h"
 #include "engine/frame/frame_loop.h"
+#include "engine/lua/lua_env.h"
 #include "engine/web/authorities.h"
 #include "engine/web/test_server.h"
 
@@ -331,6 +332,16 @@ TEST_F(BgDownloadMgrTest, FetchesFromARealServerWithAndWithoutTls) {
     const std::string name = "bundles/" + std::to_string(i);
     EXPECT_TRUE(scenix::TryReadText(PathOf(name)) == name + kContent);
   }
+}
+
+TEST_F(BgDownloadMgrTest, AScriptsFailingHandlerKeepsNobodyElseFromHearing) {
+  scenix::LogRecorder log;
+  scenix::LuaEnv lua;
+  Manager().UnRegisterDownloadFinishHandler(onFinish_);
+  lua.Run("CS.Druv.Base.BgDownloadMgr.Instance:RegisterDownloadFinishHandler(error)");
+  Manager().RegisterDownloadFinishHandler(onFinish_);
+  EXPECT_EQ(Fetch("ui/menu"), "finish ui/menu");
+  EXPECT_THAT(log.Take(), testing::Contains("Exception: ui/menu"));
 }
 
 TEST_F(BgDownloadMgrTest, ARestartForgetsTheDownloads) {

@@ -89,7 +89,8 @@ SubPackageCfg::Map SubPackageCfg::SubPackageAssetInfo(const std::string& json) {
 
 void SubPackageCfg::SetSubPackageAssetInfo(const std::string& key, const Value& value) {
   if (!subPackageAssetInfo) subPackageAssetInfo = std::make_shared<scenix::ValueMap>();
-  const scenix::ValueMap* const map = value.AsMap();
+  const Value opened = value.OpenTable();
+  const scenix::ValueMap* const map = opened.AsMap();
   if (key == "suffix") {
     subPackageAssetInfo->Set("CHANNEL_TAG", ConvertToText(value));
   } else if (key == "id") {

@@ -35,7 +35,7 @@ bool Config::IsTrue(std::string_view key, bool defaultValue) {
   Guarded("IsTrue", [&] {
     std::lock_guard lock(userDataLock);
     const Value* value = userData->Find(key);
-    if (value == nullptr) return;
+    if (value == nullptr || value->AsScript() != nullptr) return;
     const std::string text = scenix::ToLower(scenix::Trim(ToText(*value)));
     if (text == "true" || text == "false") isTrue = text == "true";
   });

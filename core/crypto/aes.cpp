@@ -79,6 +79,6 @@ std::string Aes::IvOfName(std::string_view name) {
 }
 
 static const auto kAes =
-    scenix::Register<Aes>().Method<&Aes::Encryptor>().Method<&Aes::Decryptor>();
+    scenix::Register<Aes>().AnyThread().Method<&Aes::Encryptor>().Method<&Aes::Decryptor>();
 
 }  // namespace Druv::Common

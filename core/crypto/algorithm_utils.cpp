@@ -51,6 +51,7 @@ std::optional<scenix::Bytes> AlgorithmUtils::XorEncrypt(std::optional<scenix::By
 }
 
 static const auto kAlgorithmUtils = scenix::Register<AlgorithmUtils>()
+                                        .AnyThread()
                                         .Method<&AlgorithmUtils::HashMD5>()
                                         .Method<&AlgorithmUtils::HashTextMD5>()
                                         .Method<&AlgorithmUtils::HashUtf8MD5>()

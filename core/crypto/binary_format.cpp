@@ -53,6 +53,8 @@ class Writer {
         return Letter('u'), Number(*value.As<uint32_t>());
       case Kind::Int64:
         return Letter('l'), Number(*value.As<int64_t>());
+      case Kind::UInt64:
+        return Letter('w'), Number(*value.As<uint64_t>());
       case Kind::Float:
         return Letter('r'), Number(*value.As<float>());
       case Kind::Double:
@@ -74,8 +76,12 @@ class Writer {
           Write(item, depth + 1);
         }
         return;
-      case Kind::Object:
       case Kind::Shared:
+        if (const Value opened = value.OpenTable(); opened.AsScript() == nullptr) {
+          return Write(opened, depth);
+        }
+        [[fallthrough]];
+      case Kind::Object:
       case Kind::Callable:
         throw scenix::Error("can't serialize " + ToText(value) + ": it is no plain value");
     }
@@ -114,6 +120,8 @@ class Reader {
         return Number<uint32_t>();
       case 'l':
         return Number<int64_t>();
+      case 'w':
+        return Number<uint64_t>();
       case 'r':
         return Number<float>();
       case 'd':
@@ -185,6 +193,7 @@ Value BinaryFormat::Deserialize(const Bytes& bytes, int32_t index, int32_t size)
 }
 
 static const auto kBinaryFormat = scenix::Register<BinaryFormat>()
+                                      .AnyThread()
                                       .Method<&BinaryFormat::Serialize>()
                                       .Method<&BinaryFormat::Deserialize>();
 

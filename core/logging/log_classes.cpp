@@ -46,6 +46,7 @@ const auto kLogDebug =
             "CHECK_LOG_INTERVAL_TIME")
         .Method<&LogDebug::LogError>(std::optional<std::string>())
         .Method<&LogDebug::LogWarning>(std::optional<std::string>())
+        .AnyThread({"LogError", "LogWarning"})
         .Method<&LogDebug::StopwatchTime>()
         .Method<&LogDebug::SetEnableLog>()
         .Method<&LogDebug::SetMaxCachedCount>()

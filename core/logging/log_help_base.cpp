@@ -107,7 +107,8 @@ const auto kLogHelpBase =
         .Method<&LogHelpBase::LogErrorFormat>()
         .Method<&LogHelpBase::Log>()
         .Method<&LogHelpBase::Reset>()
-        .Method<&LogHelpBase::PrintAll>();
+        .Method<&LogHelpBase::PrintAll>()
+        .AnyThread({"LogMessage", "LogError", "LogErrorFormat"});
 
 }  // namespace
 

@@ -44,8 +44,10 @@ void StringEx::print(const Value&, const ValueList& args) {
   Log::Info(fmt::format("{}:{}", scenix::ToText(Time::Now()), GetLogStr(args)));
 }
 
-void StringEx::printA(const Value& ob, const ValueList& args) {
-  scenix::Dispatcher::Post([ob, args] { print(ob, args); });
+void StringEx::printA(const Value&, const ValueList& args) {
+  ValueList texts;  // as they are now
+  for (const Value& arg : args) texts.emplace_back(GetLogStr({arg}));
+  scenix::Dispatcher::Post([texts = std::move(texts)] { print({}, texts); });
 }
 
 void StringEx::PrintError(const Value&, const ValueList& args) {
@@ -153,7 +155,10 @@ const auto kStringEx =
         .Method<&StringEx::CEndsWith>()
         .Method<&StringEx::IsUTFBOM>()
         .Method<&StringEx::GetEncode>()
-        .Method<&StringEx::IsUTF8Bytes>();
+        .Method<&StringEx::IsUTF8Bytes>()
+        .AnyThread({"frameCount", "realtimeSinceStartup", "printA", "PrintError", "PrintThread",
+                    "PrintEditor", "GetLogStr", "Format", "IsNullOrWhiteSpace", "ToInt", "Append",
+                    "CEndsWith", "IsUTFBOM", "GetEncode", "IsUTF8Bytes"});
 
 }  // namespace
 

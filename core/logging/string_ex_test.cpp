@@ -7,6 +7,7 @@
 
 #include "engine/base/error.h"
 #include "engine/base/log_recorder.h"
+#include "engine/lua/lua_env.h"
 
 namespace Druv::Base {
 namespace {
@@ -21,6 +22,18 @@ TEST(StringEx, ReadsWholeNumbers) {
       {" -12 ", -12}, {"+7", 7}, {"2147483647", INT32_MAX}, {"2147483648", 0}, {"12a", 0}, {"", 0},
       {"+-7", 0},     {"1.5", 0}};
   for (const auto& [text, number] : cases) EXPECT_EQ(StringEx::ToInt(text), number) << text;
+}
+
+TEST(StringEx, PrintsWhateverAScriptHas) {
+  scenix::LogRecorder log;
+  scenix::LuaEnv().Run(R"(
+    local loop = {}
+    loop.self = loop
+    CS.Druv.Base.StringEx.print("", loop)
+    CS.Druv.Base.StringEx.print("", CS.scenix.Vector2(1, 2), 0xFFFFFFFFFFFFFFFFULL)
+  )");
+  EXPECT_THAT(log.Take(), ElementsAre(testing::EndsWith(R"(:{"self":null})"),
+                                      testing::EndsWith(":(1, 2)\t18446744073709551615")));
 }
 
 TEST(StringEx, TellsEncodings) {

@@ -81,7 +81,12 @@ void MessageManager::CallEach(const std::string& key, const std::type_info& type
     if (listeners->front()->Type() != type) {
       throw scenix::Error("the arguments are of other types than those of the listeners");
     }
-    for (const Listener& listener : *listeners) call(*listener);
+    for (const Listener& listener : *listeners) {
+      if (listener->HasEnded())
+        Remove(key, listener);
+      else
+        call(*listener);
+    }
   } catch (const scenix::Error& error) {
     warn(error.what(), error.Trace());
   } catch (const std::exception& error) {

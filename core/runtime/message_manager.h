@@ -23,7 +23,8 @@ using MessageListener = scenix::Delegate<void(A...)>;
 //   MessageManager::Broadcast<int, std::string>("score", 7, "red");     // up to five arguments
 //
 // Listeners may add, remove and broadcast; adding and removing count from the next broadcast on. A
-// listener that fails ends that broadcast with a warning. Main thread only.
+// listener that fails ends that broadcast with a warning; one whose script environment has ended
+// is dropped. Main thread only.
 class MessageManager {
  public:
   // 0: done; -1: no key or no listener; -11: the key has listeners of another type; -12: subscribed
@@ -61,6 +62,7 @@ class MessageManager {
     virtual ~AnyListener() = default;
     virtual const std::type_info& Type() const noexcept = 0;
     virtual bool Equals(const AnyListener& sameType) const noexcept = 0;
+    virtual bool HasEnded() const noexcept = 0;
   };
   using Listener = std::shared_ptr<const AnyListener>;
 
@@ -71,6 +73,7 @@ class MessageManager {
     bool Equals(const AnyListener& sameType) const noexcept override {
       return static_cast<const TypedListener&>(sameType).callback == callback;
     }
+    bool HasEnded() const noexcept override { return callback.HasEnded(); }
     MessageListener<A...> callback;
   };
 

@@ -15,6 +15,7 @@ int32_t IntArrayComparer::GetHashCode(const std::vector<int32_t>& obj) const {
 }
 
 static const auto kIntArrayComparer = scenix::Register<IntArrayComparer>()
+                                          .AnyThread()
                                           .Method<&IntArrayComparer::Equals>()
                                           .Method<&IntArrayComparer::GetHashCode>();
 static const auto kEnumFlagAttribute = scenix::Register<EnumFlagAttribute>();

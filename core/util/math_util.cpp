@@ -51,7 +51,9 @@ bool MathUtil::IsInConvex(const Vector2& point, const std::vector<Vector2>& conv
   return (cross(point - from, convex[found] - from) < 0) == turnsLeft;
 }
 
-static const auto kMathUtil =
-    scenix::Register<MathUtil>().Method<&MathUtil::IsConvexCCW>().Method<&MathUtil::IsInConvex>();
+static const auto kMathUtil = scenix::Register<MathUtil>()
+                                  .AnyThread()
+                                  .Method<&MathUtil::IsConvexCCW>()
+                                  .Method<&MathUtil::IsInConvex>();
 
 }  // namespace Common

@@ -147,6 +147,7 @@ bool ThaiFontUtility::IsBaseDesc(char16_t c) {
 }
 
 static const auto kThaiFontUtility = scenix::Register<ThaiFontUtility>()
+                                         .AnyThread()
                                          .Method<&ThaiFontUtility::IsThaiString>()
                                          .Method<&ThaiFontUtility::Adjust>()
                                          .Method<&ThaiFontUtility::IsTop>()

@@ -88,6 +88,7 @@ Vector2 Vector3Extension::GetVector2(const Vector3& self) {
 }
 
 static const auto kVector2Extension = scenix::Register<Vector2Extension>()
+                                          .AnyThread()
                                           .Method<&Vector2Extension::Cross>()
                                           .Method<&Vector2Extension::Rotate>()
                                           .Method<&Vector2Extension::SameLine>()

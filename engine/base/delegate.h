@@ -15,6 +15,18 @@ class Ref;
 template <class Signature>
 class Delegate;
 
+// A function of a script, as far as those who keep a callback care.
+class ScriptTarget {
+ public:
+  static inline char mark;  // its address tells such callbacks from others
+
+  // Whether the environment that it belongs to has ended. Any thread.
+  virtual bool HasEnded() const noexcept { return false; }
+
+ protected:
+  ~ScriptTarget() = default;
+};
+
 // A callback that can be compared: two delegates are equal when they call the same function on the
 // same target. That is what lets a caller take back a listener that it added.
 //
@@ -59,10 +71,12 @@ class Delegate<R(A...)> {
     }
   }
 
-  // The parts of a delegate, for the few places that make one from something new (a script
-  // function, say). Equality compares `call` and `target`; `owner` only keeps the target alive.
+  // The parts of a delegate, for the few places that make one from something new. Equality compares
+  // `call` and `target`; `owner` only keeps the target alive.
   Delegate(Call call, void* target, std::shared_ptr<void> owner = {}) noexcept
       : call_(call), target_(target), owner_(std::move(owner)) {}
+  Delegate(Call call, const std::shared_ptr<ScriptTarget>& function) noexcept
+      : call_(call), target_(function.get()), owner_(function, &ScriptTarget::mark) {}
 
   R operator()(A... args) const {
     if (call_ == nullptr) throw NullReference("call of an empty callback");
@@ -70,6 +84,12 @@ class Delegate<R(A...)> {
   }
 
   explicit operator bool() const noexcept { return call_ != nullptr; }
+  // Null when it isn't a script's function.
+  ScriptTarget* Script() const noexcept {
+    return owner_.get() == &ScriptTarget::mark ? static_cast<ScriptTarget*>(target_) : nullptr;
+  }
+  // Whether it is a function of an environment that has ended: calling it fails, now and for ever.
+  bool HasEnded() const noexcept { return Script() != nullptr && Script()->HasEnded(); }
   void* Target() const noexcept { return target_; }
   const std::shared_ptr<void>& Owner() const noexcept { return owner_; }
 

@@ -23,13 +23,17 @@ bool Guard(const F& callback, const Object* context = nullptr) noexcept {
   return false;
 }
 
-// Calls each listener inside a boundary of its own: they belong to parties that don't know of each
-// other.
+// Tells the one listener that a field holds, by the rules of an Event: its failure is logged, and a
+// function of an environment that has ended is dropped. The field may be empty.
+template <class... A>
+void Notify(Delegate<void(A...)>& listener, std::type_identity_t<A>... arguments) noexcept {
+  if (listener.HasEnded()) listener = nullptr;
+  if (listener) Guard([&] { listener(arguments...); });
+}
+
 template <class... A>
 void RaiseGuarded(const Event<A...>& event, std::type_identity_t<A>... arguments) noexcept {
-  const auto listeners = event.Listeners();
-  if (!listeners) return;
-  for (const auto& listener : *listeners) Guard([&] { listener(arguments...); });
+  event(arguments...);
 }
 
 }  // namespace scenix

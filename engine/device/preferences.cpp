@@ -224,6 +224,7 @@ const bool kEndOfFrame = [] {
 }();
 
 const auto kPreferences = Register<Preferences>()
+                              .AnyThread()
                               .Method<&Preferences::GetInt>(0)
                               .Method<&Preferences::GetFloat>(0.0f)
                               .Method<&Preferences::GetText>(std::string())

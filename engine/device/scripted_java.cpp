@@ -99,8 +99,9 @@ std::vector<std::string_view>& Libraries() {
 }
 
 std::shared_ptr<JavaObject> ToObject(const Value& value) {
-  return value.As<SharedObject>() == nullptr ? nullptr
-                                             : FromValue<std::shared_ptr<JavaObject>>(value);
+  return value.As<SharedObject>() == nullptr || value.AsScript() != nullptr
+             ? nullptr
+             : FromValue<std::shared_ptr<JavaObject>>(value);
 }
 
 // A type as Java writes it: "int", "String[]", "android.app.Activity".
@@ -113,6 +114,7 @@ std::string TypeOf(const Value& value) {
     case Value::Kind::Int32:
       return "int";
     case Value::Kind::Int64:
+    case Value::Kind::UInt64:
       return "long";
     case Value::Kind::Float:
       return "float";
@@ -130,6 +132,13 @@ std::string TypeOf(const Value& value) {
     default:
       throw JavaError("Java has no type for this argument: " + ToText(value));
   }
+}
+
+// Java keeps what it is given, and works on it on threads of its own.
+ValueList DataOf(std::span<const Value> arguments) {
+  ValueList data;
+  for (const Value& argument : arguments) data.push_back(argument.ToData());
+  return data;
 }
 
 Value DeviceFact(std::string_view name) {
@@ -167,7 +176,7 @@ class ScriptedJava::Scripted : public JavaObject {
   const std::string& GetClassName() const noexcept override { return className_; }
 
   Value CallWith(std::string_view method, std::span<const Value> arguments) override {
-    return world_.Answer({*this, method, arguments});
+    return world_.Answer({*this, method, DataOf(arguments)});
   }
 
   // A field of the class takes its value when it is first asked for, so that objects can hold each
@@ -185,6 +194,7 @@ class ScriptedJava::Scripted : public JavaObject {
 
   void SetField(std::string_view name, Value value) override {
     GetField(name);
+    value = value.ToData();
     std::lock_guard lock(world_.mutex_);
     fields_.Set(name, std::move(value));
   }
@@ -276,9 +286,10 @@ std::shared_ptr<JavaObject> ScriptedJava::FindClass(std::string_view fullName) {
 
 std::shared_ptr<JavaObject> ScriptedJava::ConstructWith(std::string_view className,
                                                         std::span<const Value> arguments) {
+  const ValueList data = DataOf(arguments);
   std::lock_guard lock(mutex_);
   GetClass(className);
-  Record(fmt::format("new {}", className), arguments);
+  Record(fmt::format("new {}", className), data);
   return std::make_shared<Scripted>(*this, className);
 }
 

@@ -189,6 +189,8 @@ const auto kTime = Register<Time>()
                        .Method<&Time::UtcTicks>()
                        .Method<&Time::UnixSeconds>()
                        .Method<&Time::LocalTimeText>()
-                       .Method<&Time::UtcTimeText>();
+                       .Method<&Time::UtcTimeText>()
+                       .AnyThread({"realtimeSinceStartup", "SteadyMilliseconds", "UtcTicks",
+                                   "UnixSeconds", "LocalTimeText", "UtcTimeText"});
 
 }  // namespace scenix

@@ -9,6 +9,7 @@
 #include <fmt/core.h>
 
 #include "engine/base/error.h"
+#include "engine/lua/foreign_value.h"
 #include "engine/lua/lua_env.h"
 #include "engine/lua/lua_function.h"
 #include "engine/lua/script_object.h"
@@ -40,11 +41,12 @@ Native NativeOf(const MethodInfo& method) noexcept {
 }
 
 // Whether the arguments from `index` on are the items of a last parameter that is a list of values,
-// as for a print.
+// as for a print. One table is that list only if nothing of it is lost that way.
 bool AreItems(lua_State* state, int index, const TypeInfo& type) noexcept {
   const TypeInfo& list = type.form == TypeInfo::Form::Optional ? *type.item : type;
   if (&list != &TypeOf<ValueList>()) return false;
-  return lua_gettop(state) > index || Fit(state, index, type) == 0;
+  if (lua_gettop(state) > index || ForeignValue::At(state, index) != nullptr) return true;
+  return lua_istable(state, index) ? !IsPlainList(state, index) : Fit(state, index, type) == 0;
 }
 
 Value ReadItems(lua_State* state, int index) {
@@ -368,10 +370,10 @@ int Construct(lua_State* state) {
   });
 }
 
-template <auto Work>
+template <auto Work, auto Admit = &AdmitNobody>
 void PushFunction(lua_State* state, const void* upvalue) {
   lua_pushlightuserdata(state, const_cast<void*>(upvalue));
-  lua_pushcclosure(state, &Enter<Work>, 1);
+  lua_pushcclosure(state, &Enter<Work, Admit>, 1);
 }
 
 }  // namespace
@@ -390,29 +392,30 @@ int PushErrorText(lua_State* state, const char* text) noexcept {
 
 void PushMethods(lua_State* state, std::span<const MethodInfo* const> methods) {
   if (methods.size() == 1) {
-    return TakesNumbers(*methods[0]->type) ? PushFunction<&CallWithNumbers>(state, methods[0])
-                                           : PushFunction<&CallOne>(state, methods[0]);
+    return TakesNumbers(*methods[0]->type)
+               ? PushFunction<&CallWithNumbers, &AdmitByMethod>(state, methods[0])
+               : PushFunction<&CallOne, &AdmitByMethod>(state, methods[0]);
   }
   // The list is the runtime's, which needs no end for it: it holds pointers only.
   auto* list = static_cast<const MethodInfo**>(
       lua_newuserdata(state, methods.size_bytes() + sizeof(const MethodInfo*)));
   *std::copy(methods.begin(), methods.end(), list) = nullptr;
-  lua_pushcclosure(state, &Enter<&CallBest>, 1);
+  lua_pushcclosure(state, &Enter<&CallBest, &AdmitByMethods>, 1);
 }
 
 void PushConstructors(lua_State* state, const Class& type,
                       std::span<const MethodInfo* const> constructors) {
   if (constructors.empty())
-    PushFunction<&Construct>(state, &type);
+    PushFunction<&Construct, &AdmitByClass>(state, &type);
   else
     PushMethods(state, constructors);
 }
 
 void PushGetter(lua_State* state, const FieldInfo& field) {
-  PushFunction<&Get>(state, &field);
+  PushFunction<&Get, &AdmitByField>(state, &field);
 }
 void PushSetter(lua_State* state, const FieldInfo& field) {
-  PushFunction<&Set>(state, &field);
+  PushFunction<&Set, &AdmitByField>(state, &field);
 }
 void PushAdder(lua_State* state, const FieldInfo& event) {
   PushFunction<&Listen<true>>(state, &event);
@@ -438,7 +441,9 @@ Value& PushValueBox(lua_State* state) {
   auto* value = new (lua_newuserdata(state, sizeof(Value))) Value();
   if (luaL_newmetatable(state, "scenix.Value") != 0) {
     lua_pushcfunction(state, [](lua_State* inner) {
-      static_cast<Value*>(lua_touserdata(inner, 1))->~Value();
+      Value ended = std::exchange(*static_cast<Value*>(lua_touserdata(inner, 1)), {});
+      LuaCore& core = LuaCore::Current();
+      if (!core.IsOnMainThread()) core.Release(std::make_shared<Value>(std::move(ended)));
       return 0;
     });
     lua_setfield(state, -2, "__gc");

@@ -132,6 +132,7 @@ int FindConstructor(lua_State* state) {
 
 int IsNull(lua_State* state) {
   const ScriptObject* object = ScriptObject::At(state, 1);
+  if (object != nullptr) RequireThreadFor(*object->type);
   bool isNull = lua_isnoneornil(state, 1);
   if (object != nullptr && object->id != 0) {
     const Object* alive = ObjectTable::Find(object->id);
@@ -170,14 +171,14 @@ ClassFunctions OpenClasses(lua_State* state) {
     lua_error(state);
   }
   lua_newtable(state);
-  const luaL_Reg functions[] = {{"Find", &Enter<&Find>},
-                                {"FindMember", &Enter<&FindMember>},
-                                {"FindSetter", &Enter<&FindSetter<false>>},
-                                {"FindStatic", &Enter<&FindStatic>},
-                                {"FindStaticSetter", &Enter<&FindSetter<true>>},
-                                {"FindConstructor", &Enter<&FindConstructor>},
-                                {"IsNull", &IsNull},
-                                {"Text", &Enter<&Text>},
+  const luaL_Reg functions[] = {{"Find", &Enter<&Find, &AdmitAnybody>},
+                                {"FindMember", &Enter<&FindMember, &AdmitAnybody>},
+                                {"FindSetter", &Enter<&FindSetter<false>, &AdmitAnybody>},
+                                {"FindStatic", &Enter<&FindStatic, &AdmitAnybody>},
+                                {"FindStaticSetter", &Enter<&FindSetter<true>, &AdmitAnybody>},
+                                {"FindConstructor", &Enter<&FindConstructor, &AdmitAnybody>},
+                                {"IsNull", &Enter<&IsNull, &AdmitAnybody>},
+                                {"Text", &Enter<&Text, &AdmitAnybody>},
                                 {"Release", &Release},
                                 {nullptr, nullptr}};
   luaL_register(state, nullptr, functions);

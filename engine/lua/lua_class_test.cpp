@@ -357,7 +357,7 @@ TEST_F(LuaClass, ValuesKeepWhatTheyAreOnTheWay) {
     assert(map.a == 1 and map.list[1] == 4 and map.list[2].b == 5 and #map.list == 2)
     local loop = {}
     loop.loop = loop
-    assert(not pcall(Tools.Same, loop))
+    assert(Tools.Same(loop) == loop)
   )");
 }
 

@@ -36,7 +36,7 @@ int DescribeError(lua_State* state) {
   return 1;
 }
 
-std::string TextAt(lua_State* state, int table, int index) {
+std::string ItemText(lua_State* state, int table, int index) {
   lua_rawgeti(state, table, index);
   size_t length = 0;
   const char* text = lua_tolstring(state, -1, &length);
@@ -47,7 +47,7 @@ std::string TextAt(lua_State* state, int table, int index) {
 
 [[noreturn]] void ThrowError(lua_State* state) {
   const int top = lua_gettop(state);
-  if (lua_istable(state, top)) throw LuaError(TextAt(state, top, 1), TextAt(state, top, 2));
+  if (lua_istable(state, top)) throw LuaError(ItemText(state, top, 1), ItemText(state, top, 2));
   // The runtime itself was at its end: no memory, no stack, or an error within the description.
   const char* text = lua_tostring(state, top);
   throw LuaError(text == nullptr ? "unknown script error" : text);
@@ -85,6 +85,8 @@ int LuaCore::Open(lua_State* state) {
     return task.run(inner, task.work);
   });
   runner_ = luaL_ref(state, LUA_REGISTRYINDEX);
+  nursery_ = lua_newthread(state);
+  luaL_ref(state, LUA_REGISTRYINDEX);
   lua_newtable(state);
   references_ = luaL_ref(state, LUA_REGISTRYINDEX);
   lua_newtable(state);
@@ -121,9 +123,18 @@ void LuaCore::PushMetatable(lua_State* state, const Class& type) {
 void LuaCore::End() {
   lock_.lock();
   environment_ = nullptr;
+  hasEnded_ = true;
   alive_ = shared_from_this();
   ++entries_;  // for good: nobody else is the first
-  LeaveAgain();
+  if (guests_ > 0 && IsOnMainThread()) {
+    ++entries_;  // or the last of them would end what belongs to this thread
+    {
+      const ScriptLock::Pause pause;
+      while (const int guests = guests_.load()) guests_.wait(guests);
+    }
+    --entries_;
+  }
+  Unlock();
 }
 
 void LuaCore::Close() {
@@ -219,9 +230,10 @@ int LuaCore::Call(lua_State* state, int arguments, int results) {
 
 int LuaCore::EnterAgain() {
   try {
-    if (environment_ == nullptr) throw Error("the script environment has ended");
+    if (environment_ == nullptr) throw ScriptEnded("the script environment has ended");
     RequireStackRoom("calls between scripts and the client");
-  } catch (const Error&) {
+    if (lock_.GetDepth() == 1) state_ = IsOnMainThread() ? main_ : BorrowStack();
+  } catch (...) {
     --entries_;
     lock_.unlock();
     throw;
@@ -229,13 +241,57 @@ int LuaCore::EnterAgain() {
   return lua_gettop(state_);
 }
 
+int LuaCore::EnterAsGuest() {
+  // The main thread may hold this lock and be waiting for the one that this thread has.
+  if (current_ != nullptr && current_ != this) {
+    throw Error("only the main thread goes from one script environment into another");
+  }
+  lock_.lock();
+  ++entries_;
+  return EnterAgain();
+}
+
+lua_State* LuaCore::BorrowStack() {
+  lua_State* stack = nullptr;
+  if (spareStacks_.empty()) {
+    const auto make = [](lua_State* nursery) {
+      lua_State* made = lua_newthread(nursery);
+      luaL_ref(nursery, LUA_REGISTRYINDEX);
+      *static_cast<lua_State**>(lua_touserdata(nursery, 1)) = made;
+      return 0;
+    };
+    LuaCore* before = std::exchange(current_, this);  // for the collector's calls
+    if (lua_cpcall(nursery_, make, &stack) != 0) lua_pop(nursery_, 1);
+    current_ = before;
+    if (stack == nullptr) throw Error("no memory for a thread's script stack");
+  } else {
+    stack = spareStacks_.back();
+    spareStacks_.pop_back();
+  }
+  ++guests_;
+  return stack;
+}
+
 void LuaCore::LeaveAgain() {
+  if (!IsOnMainThread() && lock_.GetDepth() == 1) {
+    spareStacks_.push_back(std::exchange(state_, main_));
+    --guests_;
+    guests_.notify_all();
+  }
+  Unlock();
+}
+
+void LuaCore::Unlock() {
   if (entries_ == 1 && environment_ == nullptr) return Close();
   lock_.unlock();
 }
 
 LuaHeld::~LuaHeld() {
   core_->Drop(reference_);
+}
+
+bool LuaHeld::HasEnded() const noexcept {
+  return core_->HasEnded();
 }
 
 double LuaHeld::CallWithNumber(double argument, int inputs, int results) const {

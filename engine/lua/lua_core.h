@@ -1,9 +1,12 @@
 #pragma once
 
+#include <atomic>
 #include <cstdint>
 #include <lua.hpp>
 #include <memory>
 #include <mutex>
+#include <optional>
+#include <string>
 #include <unordered_map>
 #include <utility>
 #include <vector>
@@ -12,6 +15,7 @@
 #include "engine/lua/hotfix.h"
 #include "engine/lua/lua_class.h"
 #include "engine/lua/script_lock.h"
+#include "engine/object/script_value.h"
 #include "engine/object/type_info.h"
 #include "engine/object/value.h"
 
@@ -26,14 +30,21 @@ class LuaCore;
 // between there and the call own nothing. Reading values, and pushing numbers, never raises.
 
 // A script value that C++ holds, one for each value. Calls it when it is a function.
-class LuaHeld final : public ScriptFunction {
+class LuaHeld final : public ScriptValue {
  public:
   LuaHeld(std::shared_ptr<LuaCore> core, int reference) noexcept
       : core_(std::move(core)), reference_(reference) {}
   ~LuaHeld() override;
 
+  // The one that a Value holds; null when it holds none.
+  static std::shared_ptr<LuaHeld> In(const Value& value) noexcept;
+
+  bool HasEnded() const noexcept override;
+  std::optional<Value> Open() const override;
+  std::optional<std::string> GetText() const override;
   void Call(const FunctionType& type, void* const* slots, void* result) const override;
   double CallWithNumber(double argument, int inputs, int results) const override;
+  int CountParameters() const override;
 
   LuaCore& Core() const noexcept { return *core_; }
   int Reference() const noexcept { return reference_; }
@@ -44,11 +55,15 @@ class LuaHeld final : public ScriptFunction {
 };
 
 // What an environment shares with the values that C++ holds from it. It outlives the environment.
+//
+// The main stack is that of the thread that made it. Every other thread borrows a stack for as long
+// as it is inside, so that calls which give up the lock half way (ScriptLock::Pause) may end in any
+// order.
 class LuaCore : public std::enable_shared_from_this<LuaCore> {
  public:
   explicit LuaCore(LuaEnv& environment);
   // At the environment's end. When a script of its own ends it, the runtime goes on until that
-  // script has returned.
+  // script has returned. Scripts that other threads are in the middle of are waited for.
   void End();
 
   // The core of the script that is calling, for functions that scripts call.
@@ -56,7 +71,9 @@ class LuaCore : public std::enable_shared_from_this<LuaCore> {
   static LuaCore* CurrentOrNull() noexcept { return current_; }
 
   LuaEnv* GetEnvironment() const noexcept { return environment_; }
-  // Where calls go on: the coroutine that is calling C++, else the main one.
+  bool HasEnded() const noexcept { return hasEnded_.load(std::memory_order_acquire); }
+  bool IsOnMainThread() const noexcept { return mainThread_ == ScriptLock::ThisThread(); }
+  // Where calls go on: the coroutine that is calling C++, else this thread's stack.
   lua_State* GetState() const noexcept { return state_; }
 
   // The value at `index`; the same one as long as somebody holds it.
@@ -95,25 +112,33 @@ class LuaCore : public std::enable_shared_from_this<LuaCore> {
   };
 
   int Open(lua_State* state);  // may raise
-  // The ways in and out of scripts when others are open, or when the environment has ended: then
-  // EnterAgain throws. It gives the stack's top.
+  // The ways in and out of scripts when others are open, on other threads, or when the environment
+  // has ended: then the ways in throw. They give the stack's top.
   int EnterAgain();
+  int EnterAsGuest();  // takes the lock too
   void LeaveAgain();
-  void Close();  // and unlock
+  lua_State* BorrowStack();
+  void Unlock();  // closes after the last script of an environment that has ended
+  void Close();   // and unlock
 
   static thread_local LuaCore* current_;
 
   static constexpr int kBottom = 1;  // the main stack always holds the error handler
 
-  ScriptLock lock_;
-  lua_State* state_ = nullptr;
-  int entries_ = 0;                 // ways into the scripts that are open
+  const void* const mainThread_ = ScriptLock::ThisThread();
+  lua_State* state_ = nullptr;  // of the thread that has the lock
+  int entries_ = 0;             // ways into the scripts that are open, on all threads
+  ScriptLock lock_{&state_};
   std::shared_ptr<LuaCore> alive_;  // while its last scripts run, which may drop all else
   CValues cValues_;
   Hotfixes hotfixes_;
   ClassFunctions classFunctions_;
   LuaEnv* environment_;
+  std::atomic<bool> hasEnded_ = false;
   lua_State* main_ = nullptr;
+  lua_State* nursery_ = nullptr;  // where stacks are made, for the main one may be in use
+  std::vector<lua_State*> spareStacks_;
+  std::atomic<int> guests_ = 0;  // threads that have borrowed one
 
   struct {
     int (*run)(lua_State*, void*);
@@ -131,22 +156,25 @@ class LuaCore : public std::enable_shared_from_this<LuaCore> {
   std::vector<std::shared_ptr<void>> released_;
 };
 
-// Every way from C++ into an environment's scripts goes through one of these. Throws Error when the
-// environment has ended.
+// Every way from C++ into an environment's scripts goes through one of these. Throws ScriptEnded
+// when the environment has ended.
 class LuaEntry {
  public:
   explicit LuaEntry(LuaCore& core) : core_(core) {
-    core.lock_.lock();
-    isFirst_ = core.entries_++ == 0;
-    top_ = LuaCore::kBottom;
-    if (!isFirst_) [[unlikely]]
-      top_ = core.EnterAgain();
+    if (core.IsOnMainThread()) [[likely]] {
+      core.lock_.lock();
+      isFirst_ = core.entries_++ == 0;
+      if (!isFirst_) [[unlikely]]
+        top_ = core.EnterAgain();
+    } else {
+      top_ = core.EnterAsGuest();
+    }
     before_ = std::exchange(LuaCore::current_, &core);
   }
   [[gnu::always_inline]] ~LuaEntry() {
     if (!isEmpty_) lua_settop(core_.state_, top_);
     LuaCore::current_ = before_;
-    if (--core_.entries_ == 0) [[likely]]
+    if (--core_.entries_ == 0 && isFirst_) [[likely]]
       core_.lock_.unlock();
     else
       core_.LeaveAgain();
@@ -171,8 +199,8 @@ class LuaEntry {
  private:
   LuaCore& core_;
   LuaCore* before_;
-  int top_;
-  bool isFirst_;
+  int top_ = LuaCore::kBottom;
+  bool isFirst_ = false;  // on the main stack, which is empty
   bool isEmpty_ = false;
 };
 

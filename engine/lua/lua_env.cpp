@@ -43,6 +43,7 @@ LuaFunction LuaEnv::Load(std::string_view chunk, const std::string& chunkName,
   if (environment != nullptr) {
     Protect(state, 1, [&](lua_State* inner) {
       PushHeld(inner, environment->GetHeld().get());
+      if (!lua_istable(inner, 2)) luaL_error(inner, "no table of this script environment");
       lua_setfenv(inner, 1);
       return 1;
     });
@@ -114,7 +115,7 @@ void LuaEnv::OpenModules(lua_State* state) {
 int LuaEnv::FindModule(lua_State* state) {
   const std::string module = lua_tostring(state, 1);
   LuaEnv* environment = LuaCore::Current().GetEnvironment();
-  if (environment == nullptr) throw Error("the script environment has ended");
+  if (environment == nullptr) throw ScriptEnded("the script environment has ended");
   // Copies: a loader may add others, or end the environment.
   const std::vector<Loader> loaders = environment->loaders_;
   const std::vector<Source> sources = environment->sources_;

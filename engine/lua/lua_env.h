@@ -85,7 +85,8 @@ struct ValueCast<LuaFunction> : ScriptCast<LuaFunction> {};
 //                          that reads as a number for a number; only overloads tell them apart. A
 //                          fraction given for a whole number is cut toward zero.
 //   int64_t, uint64_t      a plain number when it holds the value exactly (up to 2^53), else
-//                          LuaJIT's own int64_t or uint64_t; both are taken
+//                          LuaJIT's own int64_t or uint64_t; both are taken, and so is decimal
+//                          text, exactly
 //   Bytes                  a string
 //   vectors, Color         values with fields x, y, z, w or r, g, b, a, made by
 //                          CS.scenix.Vector3(1, 2, 3); a table {x = 1, y = 2, z = 3} or {1, 2, 3}
@@ -100,11 +101,17 @@ struct ValueCast<LuaFunction> : ScriptCast<LuaFunction> {};
 //   const Class&           CS.<full name>
 //   enumerations           numbers, named by CS.<full name>.<NAME>
 //   Value                  by what it holds; lists and maps are shared. From scripts whole numbers
-//                          are Int64 and others Double; a plain table is copied to a list or map,
-//                          one with a metatable comes back as it is. Vectors are lists of numbers.
+//                          up to 2^53 are Int64 and others Double. Tables, vectors and functions
+//                          are held, and come back as they were given; see Value::ToData
+//
+// A table or function of another environment is used and called like one's own, but the table's
+// type is "userdata". It is itself again when it comes home.
 //
 // A method whose last parameter is a list of Values also takes its items one by one: print(a, b,
-// c). nil is an absent object, an empty callback, text, list or map, and false. An absent object,
+// c). One table alone is the list when it is a plain one with the keys 1, 2, 3, and else the only
+// item. A callback that returns nothing answers 0, false or none.
+//
+// nil is an absent object, an empty callback, text, list or map, and false. An absent object,
 // an empty callback and an empty optional are nil.
 
 // A script error that reached C++: its text, and the script traceback as Trace().
@@ -113,9 +120,15 @@ class LuaError : public Error {
   using Error::Error;
 };
 
+// A call into an environment that has ended.
+class ScriptEnded : public Error {
+ public:
+  using Error::Error;
+};
+
 // Any script value held from C++. Copies share it; it is given back to the environment at its next
 // tick after the last copy is gone, whatever thread that was on. Using one after its environment's
-// end throws Error.
+// end throws ScriptEnded.
 class LuaReference {
  public:
   LuaReference() noexcept = default;
@@ -233,8 +246,11 @@ class LuaTable : public LuaReference {
 };
 
 // One script environment. Several can exist, each with one re-entrant lock (script_lock.h) that
-// every entry takes; a worker that calls in waits for it. The thread that made the environment
-// enters at next to no cost. Registered classes are reached from scripts as CS.<full name>:
+// every entry takes; a worker that calls in waits for it, and has a Lua stack of its own. The main
+// thread, which makes the environment, enters at next to no cost. On the others a script may
+// compute and use what is registered with AnyThread; all else of the client is an error there.
+//
+// Registered classes are reached from scripts as CS.<full name>:
 //
 //   local value = CS.Druv.Base.Config.GetConfig("key")
 //   local pool = CS.Druv.Base.Pool(8)              -- constructors

@@ -104,6 +104,18 @@ TEST(LuaEnv, TheSameFunctionMakesEqualDelegates) {
   EXPECT_THAT(ErrorOf([&] { wrong(1); }), HasSubstr("expected number, got string"));
 }
 
+TEST(LuaEnv, AFunctionTellsItsParameters) {
+  LuaEnv env;
+  const auto count = [&](const std::string& function) {
+    const auto callback = env.Load("return " + function).Call<Delegate<void()>>();
+    return static_cast<const ScriptFunction*>(callback.Script())->CountParameters();
+  };
+  EXPECT_EQ(count("function() end"), 0);
+  EXPECT_EQ(count("function(a, b) end"), 2);
+  EXPECT_EQ(count("function(a, ...) end"), -1);
+  EXPECT_EQ(count("print"), -1);
+}
+
 TEST(LuaEnv, GivesBackWhatIsDropped) {
   LuaEnv env;
   env.Run("weak = setmetatable({}, {__mode = 'k'}) f = function() end weak[f] = true");
@@ -133,16 +145,19 @@ TEST(LuaEnv, TablesAreReadByKeyAndPath) {
   EXPECT_FALSE(ui.Get<LuaTable>("main").has_value());
 }
 
-TEST(LuaEnv, EnvironmentsDontMix) {
+TEST(LuaEnv, WhatIsHeldFailsAfterItsEnvironment) {
   LuaEnv one;
   std::optional<LuaEnv> other(std::in_place);
   const LuaTable foreign = other->NewTable();
-  EXPECT_THAT(ErrorOf([&] { one.GetGlobals().Set("x", foreign); }),
+  EXPECT_THAT(ErrorOf([&] { one.NewTable().SetMetatable(foreign); }),
               HasSubstr("another script environment"));
+  EXPECT_THAT(ErrorOf([&] { one.Run("x = 1", "chunk", &foreign); }),
+              HasSubstr("no table of this script environment"));
   const LuaFunction function = other->Load("return 1");
   other.reset();
   EXPECT_EQ(function.GetEnvironment(), nullptr);
   EXPECT_THAT(ErrorOf([&] { function.Call(); }), HasSubstr("has ended"));
+  EXPECT_THAT(ErrorOf([&] { one.GetGlobals().Set("x", function); }), HasSubstr("has ended"));
 }
 
 TEST(LuaEnv, AScriptMayEndItsOwnEnvironment) {

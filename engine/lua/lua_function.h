@@ -6,6 +6,7 @@
 #include <type_traits>
 
 #include "engine/lua/lua_core.h"
+#include "engine/lua/lua_threads.h"
 #include "engine/lua/lua_value.h"
 
 namespace scenix {
@@ -30,13 +31,16 @@ int PushErrorText(lua_State* state, const char* text) noexcept;
 //   int Work(lua_State* state)                       gives the number of results on the stack
 //   int Work(lua_State* state, PlainResult& plain)   may leave its result there instead
 //
-// What it throws becomes the script's error, once everything that it owned is gone.
-template <auto Work>
+// What it throws becomes the script's error, once everything that it owned is gone. Off the main
+// thread `Admit` is asked first; see lua_threads.h.
+template <auto Work, void (*Admit)(lua_State*) = &AdmitNobody>
 int Enter(lua_State* state) {
   PlainResult plain;
   const int results = [&]() noexcept {
     try {
       const LuaCalling calling(state);
+      if (!calling.Core().IsOnMainThread()) [[unlikely]]
+        Admit(state);
       if constexpr (std::is_invocable_v<decltype(Work), lua_State*>)
         return Work(state);
       else

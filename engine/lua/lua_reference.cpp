@@ -1,5 +1,6 @@
 #include <lua.hpp>
 
+#include "engine/lua/foreign_value.h"
 #include "engine/lua/lua_core.h"
 #include "engine/lua/lua_env.h"
 #include "engine/lua/lua_value.h"
@@ -45,18 +46,11 @@ std::shared_ptr<ScriptFunction> LuaFunction::AsScriptFunction() const {
 }
 
 ValueList LuaFunction::CallAll(std::span<const Value> arguments) const {
-  const LuaEntry entry(CoreOf(held_));
-  lua_State* state = entry.State();
-  const int top = lua_gettop(state);
-  const int count = Protect(state, 0, [&](lua_State* inner) {
-    lua_rawgeti(inner, LUA_REGISTRYINDEX, held_->Reference());
-    for (const Value& argument : arguments) PushValue(inner, argument);
-    lua_call(inner, static_cast<int>(arguments.size()), LUA_MULTRET);
-    return lua_gettop(inner);
+  if (held_ == nullptr) throw Error("call of an empty script function");
+  return RunOnHeld(*held_, arguments, [](lua_State* state) {
+    lua_call(state, lua_gettop(state) - 1, LUA_MULTRET);
+    return lua_gettop(state);
   });
-  ValueList results;
-  for (int i = 1; i <= count; ++i) results.push_back(ReadValue(state, top + i));
-  return results;
 }
 
 bool LuaTable::ReadField(const Value& key, const TypeInfo& type, void* memory) const {
@@ -103,6 +97,7 @@ void LuaTable::SetMetatable(const LuaTable& metatable) const {
   Protect(entry.State(), 0, [&](lua_State* inner) {
     PushHeld(inner, held_.get());
     PushHeld(inner, metatable.held_.get());
+    if (lua_isuserdata(inner, 2)) luaL_error(inner, "a metatable of another script environment");
     lua_setmetatable(inner, 1);
     return 0;
   });
@@ -121,7 +116,9 @@ void ReferenceCast::Push(lua_State* state, const LuaReference& value) {
 }
 
 bool ReferenceCast::Fits(lua_State* state, int index, int kind) {
-  return kind == -1 || lua_type(state, index) == kind;
+  if (kind == -1 || lua_type(state, index) == kind) return true;
+  const ForeignValue* foreign = ForeignValue::At(state, index);
+  return foreign != nullptr && foreign->kind == kind;
 }
 
 std::shared_ptr<LuaHeld> ReferenceCast::Read(lua_State* state, int index, int kind) {
@@ -130,25 +127,19 @@ std::shared_ptr<LuaHeld> ReferenceCast::Read(lua_State* state, int index, int ki
     throw Error(std::string("expected ") + lua_typename(state, kind) + ", got " +
                 luaL_typename(state, index));
   }
-  return LuaCore::Current().Hold(state, index);
+  return HoldAtHome(state, index);
 }
 
 Value ReferenceCast::ToValue(const LuaReference& value) {
-  if (!value) return {};
-  return SharedObject{value.GetHeld(), &ClassOf<LuaReference>()};
+  return ScriptValue::Wrap(value.GetHeld());
 }
 
 // Within a call, everything that a Value holds has a script value.
 std::shared_ptr<LuaHeld> ReferenceCast::FromValue(const Value& value, int kind) {
-  LuaCore* core = LuaCore::CurrentOrNull();
   if (value.IsNone()) return nullptr;
-  const SharedObject* object = value.As<SharedObject>();
-  if (core == nullptr) {
-    if (object == nullptr || object->type != &ClassOf<LuaReference>()) {
-      ThrowWrongValue("script value", value);
-    }
-    return std::static_pointer_cast<LuaHeld>(object->object);
-  }
+  const std::shared_ptr<LuaHeld> held = LuaHeld::In(value);
+  LuaCore* core = held != nullptr ? &held->Core() : LuaCore::CurrentOrNull();
+  if (core == nullptr) ThrowWrongValue("script value", value);
   const LuaEntry entry(*core);
   Protect(entry.State(), 0, [&](lua_State* inner) { return PushValue(inner, value), 1; });
   return Read(entry.State(), lua_gettop(entry.State()), kind);

@@ -1,6 +1,7 @@
 #include <cmath>
 #include <lua.hpp>
 
+#include "engine/lua/foreign_value.h"
 #include "engine/lua/lua_class.h"
 #include "engine/lua/lua_core.h"
 #include "engine/lua/lua_value.h"
@@ -68,6 +69,7 @@ int Fit(lua_State* state, int index, const TypeInfo& type) noexcept {
       return ClassAt(state, index) != nullptr ? 5 : 0;
     case Form::List:
     case Form::Map: {
+      if (kind == LUA_TUSERDATA && ForeignValue::At(state, index) != nullptr) return 3;
       if (kind != LUA_TTABLE) return FitObject(state, index, type);
       const bool isList = lua_objlen(state, index) > 0;
       return isList == (type.form == Form::List) ? 5 : 3;

@@ -2,6 +2,7 @@
 #include <new>
 #include <utility>
 
+#include "engine/lua/foreign_value.h"
 #include "engine/lua/lua_call.h"
 #include "engine/lua/lua_class.h"
 #include "engine/lua/lua_core.h"
@@ -58,13 +59,17 @@ bool PushKnownObject(lua_State* state, int32_t id) noexcept {
   lua_rawgeti(state, LUA_REGISTRYINDEX, LuaCore::Current().GetObjects());
   lua_rawgeti(state, -1, id);
   lua_remove(state, -2);
-  if (!lua_isnil(state, -1) || ObjectTable::Find(id) == nullptr) return true;
+  if (!lua_isnil(state, -1) || id == 0) return true;
+  if (LuaCore::Current().IsOnMainThread() && ObjectTable::Find(id) == nullptr) return true;
   lua_pop(state, 1);
   return false;
 }
 
 void PushObject(lua_State* state, int32_t id) {
   if (PushKnownObject(state, id)) return;
+  if (!LuaCore::Current().IsOnMainThread()) {
+    luaL_error(state, "an engine object can only be used on the main thread");
+  }
   const Class* made = ObjectTable::Find(id)->GetClass();
   const Class& type = made == nullptr ? ClassOf<Object>() : *made;
   lua_rawgeti(state, LUA_REGISTRYINDEX, LuaCore::Current().GetObjects());
@@ -77,11 +82,11 @@ void PushObject(lua_State* state, int32_t id) {
   lua_remove(state, -2);
 }
 
-// A function of this environment's scripts is pushed as itself.
+// A function of a script is pushed as itself.
 void PushCallback(lua_State* state, const Value& value) {
   const auto& callback = **value.As<std::shared_ptr<const AnyDelegate>>();
   const auto* script = static_cast<const LuaHeld*>(callback.Script().get());
-  if (script != nullptr && &script->Core() == &LuaCore::Current())
+  if (script != nullptr)
     PushHeld(state, script);
   else
     PushCallbackFunction(state, value);
@@ -147,7 +152,7 @@ bool PushAtOnce(lua_State* state, const TypeInfo& type, const void* value) noexc
       const Value shared = type.toValue(value);
       const SharedObject* object = shared.As<SharedObject>();
       if (shared.IsNone()) lua_pushnil(state);
-      return shared.IsNone() || (object != nullptr && object->type != &ClassOf<LuaReference>() &&
+      return shared.IsNone() || (object != nullptr && shared.AsScript() == nullptr &&
                                  PushKnownShared(state, *object->type, object->object.get(),
                                                  [&] { return object->object; }));
     }
@@ -158,9 +163,7 @@ bool PushAtOnce(lua_State* state, const TypeInfo& type, const void* value) noexc
 
 void PushHeld(lua_State* state, const LuaHeld* value) {
   if (value == nullptr) return lua_pushnil(state);
-  if (&value->Core() != &LuaCore::Current()) {
-    luaL_error(state, "a value of another script environment");
-  }
+  if (&value->Core() != &LuaCore::Current()) return ForeignValue::Push(state, *value);
   lua_rawgeti(state, LUA_REGISTRYINDEX, value->Reference());
 }
 
@@ -235,6 +238,8 @@ void PushValue(lua_State* state, const Value& value) {
       return lua_pushboolean(state, *value.As<bool>());
     case Value::Kind::Int64:
       return PushWide(state, CValues::Int64, *value.As<int64_t>());
+    case Value::Kind::UInt64:
+      return PushWide(state, CValues::UInt64, *value.As<uint64_t>());
     case Value::Kind::Text:
       return PushValue(state, TypeOf<std::string>(), value.AsText());
     case Value::Kind::Bytes:
@@ -250,10 +255,10 @@ void PushValue(lua_State* state, const Value& value) {
     case Value::Kind::Object:
       return PushObject(state, value.As<Ref<Object>>()->GetInstanceId());
     case Value::Kind::Shared: {
-      const SharedObject& object = *value.As<SharedObject>();
-      if (object.type == &ClassOf<LuaReference>()) {
-        return PushHeld(state, static_cast<const LuaHeld*>(object.object.get()));
+      if (const ScriptValue* script = value.AsScript()) {
+        return PushHeld(state, static_cast<const LuaHeld*>(script));
       }
+      const SharedObject& object = *value.As<SharedObject>();
       if (object.type == &ClassOf<Class>()) {
         return PushClass(state, static_cast<const Class*>(object.object.get()));
       }

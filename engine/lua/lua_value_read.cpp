@@ -1,11 +1,16 @@
+#include <charconv>
 #include <cmath>
 #include <cstring>
 #include <lua.hpp>
 #include <new>
+#include <optional>
 #include <string>
 
 #include "engine/base/error.h"
+#include "engine/base/text.h"
+#include "engine/lua/foreign_value.h"
 #include "engine/lua/lua_core.h"
+#include "engine/lua/lua_threads.h"
 #include "engine/lua/lua_value.h"
 #include "engine/lua/script_object.h"
 #include "engine/object/call_frame.h"
@@ -52,6 +57,18 @@ int64_t Whole(double number) noexcept {
   return number < 0 ? INT64_MIN : 0;
 }
 
+// The bits of a whole number in decimal, which a double may not hold.
+std::optional<int64_t> WholeInText(std::string_view text) noexcept {
+  text = Trim(text);
+  const bool isNegative = text.starts_with('-');
+  if (isNegative || text.starts_with('+')) text.remove_prefix(1);
+  uint64_t size = 0;
+  const auto [end, error] = std::from_chars(text.begin(), text.end(), size);
+  if (error != std::errc() || end != text.end()) return std::nullopt;
+  if (isNegative && size > uint64_t{1} << 63) return std::nullopt;
+  return static_cast<int64_t>(isNegative ? 0 - size : size);
+}
+
 template <class T>
 void Store(void* memory, T value) noexcept {
   std::memcpy(memory, &value, sizeof(T));
@@ -89,6 +106,10 @@ std::string_view TextAt(lua_State* state, int index) {
 }
 
 void ReadNumber(lua_State* state, int index, const TypeInfo& type, void* memory) {
+  const bool isWide = type.form == Form::Int64 || type.form == Form::UInt64;
+  if (isWide && lua_type(state, index) == LUA_TSTRING) {
+    if (const auto number = WholeInText(TextAt(state, index))) return Store(memory, *number);
+  }
   if (lua_isnumber(state, index) != 0) {
     const double number = lua_tonumber(state, index);
     if (type.form == Form::Double)
@@ -105,6 +126,8 @@ void ReadNumber(lua_State* state, int index, const TypeInfo& type, void* memory)
   std::memcpy(&number, lua_topointer(state, index), sizeof(number));
   if (wide == CValues::UInt64 && type.form == Form::Double)
     Store(memory, static_cast<double>(static_cast<uint64_t>(number)));
+  else if (wide == CValues::UInt64 && type.form == Form::Float)
+    Store(memory, static_cast<float>(static_cast<uint64_t>(number)));
   else
     StoreWhole(memory, type, number);
 }
@@ -192,9 +215,11 @@ void ReadContainer(lua_State* state, int index, const TypeInfo& type, void* memo
     }
     return;
   }
+  if (ForeignValue::At(state, index)) return type.fromValue(memory, ReadValue(state, index));
   const ScriptObject* object = ScriptObject::At(state, index);
   const TypeInfo* shared = object == nullptr ? nullptr : object->type->GetContainer();
   if (shared == nullptr) ThrowMisfit(state, index, "table");
+  RequireThreadFor(*object->type);
   type.fromValue(memory, shared->toValue(object->shared.get()));
 }
 
@@ -207,6 +232,17 @@ void ReadCallback(lua_State* state, int index, const TypeInfo& type, void* memor
     type.fromValue(memory, ReadValue(state, index));  // it may be a callback of C++
   else
     ThrowMisfit(state, index, "function");
+}
+
+// Nil is no number and no vector, but a function that gives nothing answers zeros.
+void ReadResult(lua_State* state, int index, const TypeInfo& type, void* memory) {
+  if (!lua_isnil(state, index)) return ReadValue(state, index, type, memory);
+  if (type.IsNumber() || CValues::IsVector(type.form))
+    std::memset(memory, 0, type.size);
+  else if (type.form == Form::Record && type.create != nullptr)
+    type.create(memory);
+  else
+    ReadValue(state, index, type, memory);
 }
 
 }  // namespace
@@ -269,7 +305,7 @@ void ReadResults(lua_State* state, int first, const FunctionType& type, void* co
   int index = lua_gettop(state) + 1 + first;
   if (type.result != nullptr) {
     try {
-      ReadValue(state, index++, *type.result, result);
+      ReadResult(state, index++, *type.result, result);
     } catch (const Error& error) {
       throw Error(std::string("result of a script function: ") + error.what());
     }
@@ -278,7 +314,7 @@ void ReadResults(lua_State* state, int first, const FunctionType& type, void* co
     const Parameter& parameter = type.parameters[i];
     if (parameter.way == Parameter::Way::In) continue;
     CallFrame frame;
-    ReadValue(state, index++, *parameter.type, frame.Place(*parameter.type));
+    ReadResult(state, index++, *parameter.type, frame.Place(*parameter.type));
     frame.Keep();
     parameter.type->Assign(slots[i], frame[0]);
   }

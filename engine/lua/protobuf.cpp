@@ -392,8 +392,9 @@ void OpenProtobuf(lua_State* state) {
   lua_pushcfunction(state, &EndSchema);
   lua_setfield(state, -2, "__gc");
   lua_setmetatable(state, -2);
-  const luaL_Reg functions[] = {
-      {"load", &Enter<&Load>}, {"encode", &Enter<&Encode>}, {"decode", &Enter<&Decode>}};
+  const luaL_Reg functions[] = {{"load", &Enter<&Load>},
+                                {"encode", &Enter<&Encode, &AdmitAnybody>},
+                                {"decode", &Enter<&Decode, &AdmitAnybody>}};
   lua_createtable(state, 0, std::size(functions));
   for (const luaL_Reg& function : functions) {
     lua_pushvalue(state, -2);

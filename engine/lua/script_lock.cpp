@@ -1,6 +1,7 @@
 #include "engine/lua/script_lock.h"
 
 #include <mutex>
+#include <utility>
 
 #include <linux/membarrier.h>
 #include <sys/syscall.h>
@@ -10,7 +11,13 @@ namespace scenix {
 
 namespace {
 std::mutex all_mutex;
-std::vector<ScriptLock*> all;  // in order of making, which is the order in which pauses take them
+
+// In order of making, which is the order in which pauses take them. Never destroyed: a worker may
+// drop the last of an environment while the process ends.
+std::vector<ScriptLock*>& AllLocks() {
+  static auto* locks = new std::vector<ScriptLock*>;
+  return *locks;
+}
 
 // Whether the system makes all running threads keep the order of what they did, on demand.
 bool OrdersThreads() noexcept {
@@ -20,14 +27,15 @@ bool OrdersThreads() noexcept {
 }
 }  // namespace
 
-ScriptLock::ScriptLock() : owner_(OrdersThreads() ? ThisThread() : nullptr) {
+ScriptLock::ScriptLock(lua_State** stack)
+    : owner_(OrdersThreads() ? ThisThread() : nullptr), stack_(stack) {
   std::lock_guard lock(all_mutex);
-  all.push_back(this);
+  AllLocks().push_back(this);
 }
 
 ScriptLock::~ScriptLock() {
   std::lock_guard lock(all_mutex);
-  std::erase(all, this);
+  std::erase(AllLocks(), this);
 }
 
 int ScriptLock::GetDepth() const noexcept {
@@ -69,18 +77,20 @@ void ScriptLock::UnlockAsGuest() noexcept {
 ScriptLock::Pause::Pause() {
   {
     std::lock_guard lock(all_mutex);
-    for (ScriptLock* held : all) {
-      if (const int depth = held->GetDepth()) given_.emplace_back(held, depth);
+    for (ScriptLock* held : AllLocks()) {
+      if (const int depth = held->GetDepth()) given_.push_back({held, depth, nullptr});
     }
   }
-  for (const auto& [lock, depth] : given_) {
+  for (auto& [lock, depth, stack] : given_) {
+    if (lock->stack_ != nullptr) stack = std::exchange(*lock->stack_, nullptr);
     for (int i = 0; i < depth; ++i) lock->unlock();
   }
 }
 
 ScriptLock::Pause::~Pause() {
-  for (const auto& [lock, depth] : given_) {
+  for (const auto& [lock, depth, stack] : given_) {
     for (int i = 0; i < depth; ++i) lock->lock();
+    if (lock->stack_ != nullptr) *lock->stack_ = stack;
   }
 }
 

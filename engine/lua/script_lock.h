@@ -2,8 +2,9 @@
 
 #include <atomic>
 #include <cstdint>
-#include <utility>
 #include <vector>
+
+struct lua_State;
 
 namespace scenix {
 
@@ -18,7 +19,9 @@ namespace scenix {
 //   worker.join();
 class ScriptLock {
  public:
-  ScriptLock();
+  // `stack` is where the holder has the Lua stack that it works on. A pause leaves null there, and
+  // puts the thread's own back at its end.
+  explicit ScriptLock(lua_State** stack = nullptr);
   ~ScriptLock();
   ScriptLock(const ScriptLock&) = delete;
   ScriptLock& operator=(const ScriptLock&) = delete;
@@ -41,6 +44,8 @@ class ScriptLock {
   // How often this thread has taken it.
   int GetDepth() const noexcept;
 
+  static const void* ThisThread() noexcept { return __builtin_thread_pointer(); }
+
   // Gives up all script locks that this thread holds, and takes them back at its end.
   class Pause {
    public:
@@ -50,12 +55,15 @@ class ScriptLock {
     Pause& operator=(const Pause&) = delete;
 
    private:
-    std::vector<std::pair<ScriptLock*, int>> given_;  // with the depth of each
+    struct Given {
+      ScriptLock* lock;
+      int depth;
+      lua_State* stack;
+    };
+    std::vector<Given> given_;
   };
 
  private:
-  static const void* ThisThread() noexcept { return __builtin_thread_pointer(); }
-
   // The owner comes in deeper or goes out. Guests are told before the owner looks for one: the
   // compiler keeps the order of the two; that the processor does too is the guests' business, who
   // come rarely.
@@ -71,6 +79,7 @@ class ScriptLock {
   std::atomic<int> inside_{0};               // how deep the owner is
   std::atomic<const void*> guest_{nullptr};  // the thread that has the lock or waits for the owner
   int guestDepth_ = 0;
+  lua_State** const stack_;
 };
 
 }  // namespace scenix

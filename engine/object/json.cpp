@@ -146,7 +146,8 @@ class Writer {
       case Value::Kind::Int32:
       case Value::Kind::UInt32:
       case Value::Kind::Int64:
-        out += ToText(value.ToInt());
+      case Value::Kind::UInt64:
+        out += ToText(value);
         return;
       case Value::Kind::Float:
       case Value::Kind::Double:
@@ -162,6 +163,9 @@ class Writer {
           Write(entry.second);
         });
       default:
+        if (value.AsScript() != nullptr) {
+          if (const Value data = value.ToData(); data.AsScript() == nullptr) return Write(data);
+        }
         return WriteText(out, ToText(value));
     }
   }

@@ -18,7 +18,8 @@ std::optional<Value> TryParseJson(std::string_view text);
 enum class JsonStyle { Compact, Indented };  // Indented: two spaces a level
 
 // Writes a value as JSON. What JSON can't say becomes null: infinity, not a number, a list inside
-// itself. Bytes become a list of numbers, objects and callbacks their text.
+// itself. Bytes become a list of numbers, objects and callbacks their text. A script's table is
+// read as Value::ToData does it.
 std::string WriteJson(const Value& value, JsonStyle style = JsonStyle::Compact);
 
 }  // namespace scenix

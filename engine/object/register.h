@@ -7,6 +7,7 @@
 #include <type_traits>
 #include <utility>
 
+#include "engine/object/any_thread.h"
 #include "engine/object/class.h"
 #include "engine/object/hotfix_thunk.h"
 #include "engine/object/method_shape.h"
@@ -260,6 +261,13 @@ class Registration : Registrar {
   // Scripts can't replace the methods of this class.
   Registration&& NoHotfix() && {
     DropHotfix();
+    return std::move(*this);
+  }
+
+  // Scripts may use these members, which come before it, off the main thread. Without names: the
+  // whole class and its objects.
+  Registration&& AnyThread(std::initializer_list<std::string_view> members = {}) && {
+    AllowAnyThread(GetClass(), members);
     return std::move(*this);
   }
 

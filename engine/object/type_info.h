@@ -8,6 +8,8 @@
 #include <string>
 #include <string_view>
 
+#include "engine/base/delegate.h"
+
 struct lua_State;
 
 namespace scenix {
@@ -41,7 +43,7 @@ struct MapInfo {
 };
 
 // A function of a script, as typed callbacks hold it.
-class ScriptFunction {
+class ScriptFunction : public ScriptTarget {
  public:
   virtual ~ScriptFunction() = default;
   // Calls it with the values that the slots point to and makes the result in `result`. Throws what
@@ -50,6 +52,8 @@ class ScriptFunction {
   // The same for functions of one number or none, such as scripts have called in every frame.
   // `inputs` and `results` count the numbers.
   virtual double CallWithNumber(double argument, int inputs, int results) const;
+  // How many parameters it declares; -1 when it takes any number, or when that isn't known.
+  virtual int CountParameters() const { return -1; }
 };
 
 struct CallbackInfo {

@@ -123,7 +123,7 @@ struct CallbackFor<Delegate<R(A...)>> {
   }
 
   static R CallScript(const D& self, A... arguments) {
-    const auto* function = static_cast<const ScriptFunction*>(self.Target());
+    const auto* function = static_cast<ScriptFunction*>(static_cast<ScriptTarget*>(self.Target()));
     if constexpr (sizeof...(A) <= 1 && (kIsPlainNumber<A> && ...) &&
                   (std::is_void_v<R> || std::is_floating_point_v<R>)) {
       const double numbers[] = {static_cast<double>(arguments)..., 0};
@@ -143,13 +143,12 @@ struct CallbackFor<Delegate<R(A...)>> {
     }
   }
   static D FromScript(std::shared_ptr<ScriptFunction> function) {
-    ScriptFunction* target = function.get();
-    return D(&CallScript, target, std::move(function));
+    return D(&CallScript, std::shared_ptr<ScriptTarget>(std::move(function)));
   }
   static std::shared_ptr<ScriptFunction> ToScript(const void* callback) {
     const D& delegate = *static_cast<const D*>(callback);
-    if (!(delegate == D(&CallScript, delegate.Target()))) return nullptr;
-    return std::static_pointer_cast<ScriptFunction>(delegate.Owner());
+    if (delegate.Script() == nullptr) return nullptr;
+    return {delegate.Owner(), static_cast<ScriptFunction*>(delegate.Script())};
   }
   static constexpr CallbackInfo value = {
       &FunctionTypeFor<R(A...)>::value, &Invoke,

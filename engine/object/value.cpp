@@ -1,13 +1,17 @@
 #include "engine/object/value.h"
 
+#include <algorithm>
 #include <charconv>
 #include <cmath>
+#include <memory>
+#include <optional>
+#include <utility>
 
 #include <fmt/core.h>
 
-#include "engine/object/call_frame.h"
 #include "engine/object/class.h"
 #include "engine/object/json.h"
+#include "engine/object/script_value.h"
 #include "engine/object/value_cast.h"
 
 namespace scenix {
@@ -22,7 +26,115 @@ int64_t Truncated(double value) noexcept {
   if (value < -9223372036854775808.0) return INT64_MIN;
   return static_cast<int64_t>(value);
 }
+
+// Texts are for logs, so that no value may keep one from being written.
+std::string TextOfScript(const Value& value) try {
+  std::optional<std::string> own = value.AsScript()->GetText();
+  return own ? std::move(*own) : WriteJson(value);
+} catch (const Error& error) {
+  return fmt::format("<{}>", error.what());
+}
 }  // namespace
+
+template <class F>
+decltype(auto) Value::WithMember(Kind kind, const F& visit) {
+  switch (kind) {
+    case Kind::Bool:
+      return visit(&Value::bool_);
+    case Kind::Int32:
+      return visit(&Value::int32_);
+    case Kind::UInt32:
+      return visit(&Value::uint32_);
+    case Kind::Int64:
+      return visit(&Value::int64_);
+    case Kind::Float:
+      return visit(&Value::float_);
+    case Kind::Double:
+      return visit(&Value::double_);
+    case Kind::Text:
+      return visit(&Value::text_);
+    case Kind::Bytes:
+      return visit(&Value::bytes_);
+    case Kind::List:
+      return visit(&Value::list_);
+    case Kind::Map:
+      return visit(&Value::map_);
+    case Kind::Object:
+      return visit(&Value::object_);
+    case Kind::Shared:
+      return visit(&Value::shared_);
+    case Kind::Callable:
+      return visit(&Value::callable_);
+    default:
+      return visit(&Value::uint64_);
+  }
+}
+
+template <class T>
+void Value::Hold(T value) noexcept {
+  std::construct_at(&(this->*PlaceOf<T>().member), std::move(value));
+  kind_ = PlaceOf<T>().kind;
+}
+
+Value::Value(uint64_t value) noexcept : Value() {
+  value > INT64_MAX ? Hold(value) : Hold(static_cast<int64_t>(value));
+}
+Value::Value(std::string value) noexcept : text_(std::move(value)), kind_(Kind::Text) {}
+Value::Value(std::string_view value) : text_(value), kind_(Kind::Text) {}
+Value::Value(const char* value) : text_(value), kind_(Kind::Text) {}
+Value::Value(Bytes value)
+    : bytes_(std::make_shared<const Bytes>(std::move(value))), kind_(Kind::Bytes) {}
+Value::Value(ValueList value) : Value(std::make_shared<ValueList>(std::move(value))) {}
+Value::Value(ValueMap value) : Value(std::make_shared<ValueMap>(std::move(value))) {}
+
+Value::Value(std::shared_ptr<ValueList> value) noexcept : Value() {
+  if (value != nullptr) Hold(std::move(value));
+}
+Value::Value(std::shared_ptr<ValueMap> value) noexcept : Value() {
+  if (value != nullptr) Hold(std::move(value));
+}
+Value::Value(std::shared_ptr<const AnyDelegate> value) noexcept : Value() {
+  if (value != nullptr) Hold(std::move(value));
+}
+Value::Value(SharedObject value) noexcept : Value() {
+  if (value.object.get() != nullptr) Hold(std::move(value));
+}
+
+Value::Value(const Value& other) : Value() {
+  if (other.IsNone()) return;
+  WithMember(other.kind_, [&](auto member) { std::construct_at(&(this->*member), other.*member); });
+  kind_ = other.kind_;
+}
+
+Value::Value(Value&& other) noexcept : Value() {
+  Take(other);
+}
+
+Value& Value::operator=(const Value& other) {
+  return *this = Value(other);
+}
+
+// The old content ends last: its end may come back to this value.
+Value& Value::operator=(Value&& other) noexcept {
+  Value next(std::move(other));
+  const Value old(std::move(*this));
+  Take(next);
+  return *this;
+}
+
+void Value::Take(Value& other) noexcept {
+  if (other.IsNone()) return;
+  WithMember(other.kind_, [&](auto member) {
+    std::construct_at(&(this->*member), std::move(other.*member));
+    std::destroy_at(&(other.*member));
+  });
+  kind_ = std::exchange(other.kind_, Kind::None);
+}
+
+void Value::Clear() noexcept {
+  WithMember(std::exchange(kind_, Kind::None),
+             [&](auto member) { std::destroy_at(&(this->*member)); });
+}
 
 bool Value::IsAbsent() const noexcept {
   const auto* object = As<Ref<Object>>();
@@ -30,7 +142,7 @@ bool Value::IsAbsent() const noexcept {
 }
 
 bool Value::IsInteger() const noexcept {
-  return GetKind() == Kind::Int32 || GetKind() == Kind::UInt32 || GetKind() == Kind::Int64;
+  return GetKind() >= Kind::Int32 && GetKind() <= Kind::UInt64;
 }
 
 bool Value::IsNumber() const noexcept {
@@ -58,6 +170,8 @@ int64_t Value::ToInt(int64_t fallback) const noexcept {
       return *As<uint32_t>();
     case Kind::Int64:
       return *As<int64_t>();
+    case Kind::UInt64:
+      return static_cast<int64_t>(*As<uint64_t>());
     case Kind::Float:
       return Truncated(*As<float>());
     case Kind::Double:
@@ -73,6 +187,8 @@ double Value::ToDouble(double fallback) const noexcept {
       return *As<float>();
     case Kind::Double:
       return *As<double>();
+    case Kind::UInt64:
+      return static_cast<double>(*As<uint64_t>());
     default:
       return IsInteger() ? static_cast<double>(ToInt()) : fallback;
   }
@@ -97,6 +213,8 @@ const Value& Value::operator[](size_t index) const noexcept {
 bool operator==(const Value& a, const Value& b) noexcept {
   if (a.GetKind() != b.GetKind()) return false;
   switch (a.GetKind()) {
+    case Value::Kind::None:
+      return true;
     case Value::Kind::Bytes:
       return *a.AsBytes() == *b.AsBytes();
     case Value::Kind::List:
@@ -107,7 +225,7 @@ bool operator==(const Value& a, const Value& b) noexcept {
       return (*a.As<std::shared_ptr<const AnyDelegate>>())
           ->Equals(**b.As<std::shared_ptr<const AnyDelegate>>());
     default:
-      return a.data_ == b.data_;
+      return Value::WithMember(a.kind_, [&](auto member) { return a.*member == b.*member; });
   }
 }
 
@@ -117,6 +235,8 @@ std::string ToText(const Value& value) {
       return {};
     case Value::Kind::Bool:
       return ToText(*value.As<bool>());
+    case Value::Kind::UInt64:
+      return ToText(*value.As<uint64_t>());
     case Value::Kind::Float:
       return ToText(*value.As<float>());
     case Value::Kind::Double:
@@ -128,6 +248,7 @@ std::string ToText(const Value& value) {
       return object == nullptr ? std::string() : object->GetName();
     }
     case Value::Kind::Shared:
+      if (value.AsScript() != nullptr) return TextOfScript(value);
       return value.As<SharedObject>()->type->GetFullName();
     case Value::Kind::Callable:
       return "function";
@@ -140,44 +261,39 @@ std::string ToText(const Value& value) {
   }
 }
 
-double ScriptFunction::CallWithNumber(double argument, int inputs, int results) const {
-  const TypeInfo& number = TypeOf<double>();
-  const Parameter parameter{&number, Parameter::Way::In};
-  const auto count = static_cast<size_t>(inputs);
-  void* slot = &argument;
-  double result = 0;
-  Call({results == 0 ? nullptr : &number, {&parameter, count}, count, false}, &slot, &result);
-  return result;
-}
-
-Value AnyDelegate::Call(std::span<const Value> arguments) const {
-  if (const TypeInfo* type = Type()) {
-    return CallWithValues("callback", *type->callback->type, type->callback->invoke,
-                          const_cast<void*>(Get()), arguments);
-  }
-  const TypeInfo& any = TypeOf<Value>();
-  std::vector<Parameter> parameters(arguments.size(), {&any, Parameter::Way::In});
-  std::vector<void*> slots;
-  for (const Value& argument : arguments) slots.push_back(const_cast<Value*>(&argument));
-  CallFrame frame;
-  void* result = frame.Place(any);
-  Script()->Call({&any, parameters, parameters.size(), false}, slots.data(), result);
-  frame.Keep();
-  return std::move(*static_cast<Value*>(result));
-}
-
-bool AnyDelegate::Equals(const AnyDelegate& other) const noexcept {
-  const auto script = Script();
-  if (script != nullptr) return script == other.Script();
-  return Type() == other.Type() && Type()->callback->equal(Get(), other.Get());
-}
-
 std::shared_ptr<void> SharedFrom(const Value& value, const Class& type) {
   const SharedObject* shared = value.As<SharedObject>();
   if (shared == nullptr || !shared->type->IsA(type)) {
     ThrowWrongValue(&type == &ClassOf<Class>() ? "class" : type.GetFullName().c_str(), value);
   }
   return {shared->object, shared->type->Upcast(shared->object.get(), type)};
+}
+
+Bytes ValueCast<Bytes>::From(const Value& value) {
+  if (const Bytes* bytes = value.AsBytes()) return *bytes;
+  if (const std::string* text = value.AsText()) return Bytes(text->begin(), text->end());
+  if (value.IsNone()) return {};
+  const auto numbers = ListFrom(value, "bytes");  // as JSON has them
+  Bytes bytes;
+  bytes.reserve(numbers->size());
+  for (const Value& number : *numbers) bytes.push_back(FromValue<uint8_t>(number));
+  return bytes;
+}
+
+Value detail::FloatsToValue(std::span<const float> numbers) {
+  return ValueList(numbers.begin(), numbers.end());
+}
+
+void detail::FloatsFromValue(std::span<float> numbers, const Value& value) {
+  const auto list = ListFrom(value, "list of numbers");
+  if (list->size() != numbers.size() || !std::ranges::all_of(*list, &Value::IsNumber)) {
+    ThrowWrongValue("list of numbers", value);
+  }
+  for (size_t i = 0; i < numbers.size(); ++i) numbers[i] = FromValue<float>((*list)[i]);
+}
+
+Value detail::RecordToValue(void* made, void (*end)(void*), const Class& type) {
+  return SharedObject{{made, end}, &type};
 }
 
 int64_t NumberFromKey(const std::string& key) {
@@ -190,10 +306,11 @@ int64_t NumberFromKey(const std::string& key) {
 }
 
 void ThrowWrongValue(const char* wanted, const Value& got) {
-  static constexpr const char* kKinds[] = {"none",  "bool",          "int32",  "uint32",  "int64",
-                                           "float", "double",        "text",   "bytes",   "list",
-                                           "map",   "engine object", "object", "function"};
-  throw Error(fmt::format("expected {}, got {}", wanted, kKinds[static_cast<int>(got.GetKind())]));
+  static constexpr const char* kKinds[] = {
+      "none", "bool",  "int32", "uint32", "int64",         "uint64", "float",   "double",
+      "text", "bytes", "list",  "map",    "engine object", "object", "function"};
+  const char* kind = got.AsScript() != nullptr ? "table" : kKinds[static_cast<int>(got.GetKind())];
+  throw Error(fmt::format("expected {}, got {}", wanted, kind));
 }
 
 std::string FormatValues(std::string_view pattern, std::span<const Value> arguments) {
@@ -204,6 +321,8 @@ std::string FormatValues(std::string_view pattern, std::span<const Value> argume
   for (const Value& value : arguments) {
     if (value.GetKind() == Value::Kind::Int32) {
       typed.emplace_back(*value.As<int32_t>());
+    } else if (const uint64_t* wide = value.As<uint64_t>()) {
+      typed.emplace_back(*wide);
     } else if (value.IsInteger()) {
       typed.emplace_back(value.ToInt());
     } else if (const float* number = value.As<float>()) {

@@ -1,13 +1,14 @@
 #pragma once
 
+#include <cstddef>
 #include <cstdint>
 #include <memory>
 #include <span>
 #include <string>
 #include <string_view>
+#include <type_traits>
 #include <typeinfo>
 #include <utility>
-#include <variant>
 #include <vector>
 
 #include "engine/base/bytes.h"
@@ -20,6 +21,7 @@
 namespace scenix {
 
 class Class;
+class ScriptValue;
 class Value;
 
 using ValueList = std::vector<Value>;
@@ -38,22 +40,37 @@ struct SharedObject {
 // it.
 class AnyDelegate {
  public:
-  virtual ~AnyDelegate() = default;
+  // Moves out of `callback`, a Delegate of that type.
+  AnyDelegate(const TypeInfo& type, void* callback);
+  explicit AnyDelegate(std::shared_ptr<ScriptFunction> function) noexcept;
+  ~AnyDelegate();
+  AnyDelegate(const AnyDelegate&) = delete;
+  AnyDelegate& operator=(const AnyDelegate&) = delete;
+
   // The callback, a Delegate, and its type. Both are null for a function of a script: it fits every
   // type.
-  virtual const TypeInfo* Type() const noexcept = 0;
-  virtual const void* Get() const noexcept = 0;
+  const TypeInfo* Type() const noexcept { return type_; }
+  const void* Get() const noexcept { return type_ == nullptr ? nullptr : callback_; }
   // The script's function that is behind it, null when there is none.
-  virtual std::shared_ptr<ScriptFunction> Script() const = 0;
+  std::shared_ptr<ScriptFunction> Script() const;
 
   // Converts the arguments to the declared types and calls. Throws Error when they don't fit.
   Value Call(std::span<const Value> arguments) const;
   bool Equals(const AnyDelegate& other) const noexcept;
+
+ private:
+  const TypeInfo* type_ = nullptr;
+  alignas(Delegate<void()>) std::byte callback_[sizeof(Delegate<void()>)];  // all are of one size
+  std::shared_ptr<ScriptFunction> function_;
 };
 
 // One value of any kind, as JSON, tracking events, calls by name, the Java layer and scripts share
 // it. The kinds are exact: an Int32 is not an Int64. Lists and maps are shared, not copied: two
 // copies of a Value see the same list.
+//
+// A script's table or vector is held as it is (AsScript), so that scripts get back what they gave.
+// It is no list or map: FromValue, WriteJson and ToText read it by themselves, and whoever else
+// wants its content asks for OpenTable or ToData.
 class Value {
  public:
   enum class Kind : uint8_t {
@@ -62,6 +79,7 @@ class Value {
     Int32,
     UInt32,
     Int64,
+    UInt64,  // only what no Int64 holds
     Float,
     Double,
     Text,
@@ -73,48 +91,65 @@ class Value {
     Callable
   };
 
-  Value() noexcept = default;
-  Value(std::nullptr_t) noexcept {}
-  Value(bool value) noexcept : data_(value) {}
-  Value(int32_t value) noexcept : data_(value) {}
-  Value(uint32_t value) noexcept : data_(value) {}
-  Value(int64_t value) noexcept : data_(value) {}
-  Value(float value) noexcept : data_(value) {}
-  Value(double value) noexcept : data_(value) {}
-  Value(std::string value) noexcept : data_(std::move(value)) {}
-  Value(std::string_view value) : data_(std::string(value)) {}
-  Value(const char* value) : data_(std::string(value)) {}
-  Value(Bytes value) : data_(std::make_shared<const Bytes>(std::move(value))) {}
-  Value(ValueList value) : data_(std::make_shared<ValueList>(std::move(value))) {}
-  Value(ValueMap value) : data_(std::make_shared<ValueMap>(std::move(value))) {}
+  constexpr Value() noexcept : uint64_(0) {}
+  constexpr Value(std::nullptr_t) noexcept : uint64_(0) {}
+  Value(bool value) noexcept : bool_(value), kind_(Kind::Bool) {}
+  Value(int32_t value) noexcept : int32_(value), kind_(Kind::Int32) {}
+  Value(uint32_t value) noexcept : uint32_(value), kind_(Kind::UInt32) {}
+  Value(int64_t value) noexcept : int64_(value), kind_(Kind::Int64) {}
+  Value(uint64_t value) noexcept;
+  Value(float value) noexcept : float_(value), kind_(Kind::Float) {}
+  Value(double value) noexcept : double_(value), kind_(Kind::Double) {}
+  Value(std::string value) noexcept;
+  Value(std::string_view value);
+  Value(const char* value);
+  Value(Bytes value);
+  Value(ValueList value);
+  Value(ValueMap value);
   // Of these, what holds nothing is None.
-  Value(std::shared_ptr<ValueList> value) noexcept { Hold(std::move(value)); }
-  Value(std::shared_ptr<ValueMap> value) noexcept { Hold(std::move(value)); }
-  Value(std::shared_ptr<const AnyDelegate> value) noexcept { Hold(std::move(value)); }
-  Value(SharedObject value) noexcept {
-    if (value.object.get() != nullptr) data_ = std::move(value);
-  }
+  Value(std::shared_ptr<ValueList> value) noexcept;
+  Value(std::shared_ptr<ValueMap> value) noexcept;
+  Value(std::shared_ptr<const AnyDelegate> value) noexcept;
+  Value(SharedObject value) noexcept;
   template <class T>
-  Value(const Ref<T>& value) noexcept {
-    if (value.GetInstanceId() != 0) data_ = Ref<Object>(value);
+  Value(const Ref<T>& value) noexcept
+      : object_(value), kind_(value.GetInstanceId() == 0 ? Kind::None : Kind::Object) {}
+
+  // What is moved from is none. A value may be assigned a part of itself.
+  Value(const Value& other);
+  Value(Value&& other) noexcept;
+  Value& operator=(const Value& other);
+  Value& operator=(Value&& other) noexcept;
+  ~Value() {
+    if (kind_ >= Kind::Text) Clear();
   }
 
-  Kind GetKind() const noexcept { return static_cast<Kind>(data_.index()); }
-  bool IsNone() const noexcept { return data_.index() == 0; }
+  Kind GetKind() const noexcept { return kind_; }
+  bool IsNone() const noexcept { return kind_ == Kind::None; }
   // None, or an engine object that has ended.
   bool IsAbsent() const noexcept;
-  bool IsInteger() const noexcept;  // Int32, UInt32 or Int64
+  bool IsInteger() const noexcept;  // Int32 to UInt64
   bool IsNumber() const noexcept;   // an integer, Float or Double
 
   // The stored value when it is exactly of type T (one of the types above), else null.
   template <class T>
   const T* As() const noexcept {
-    return std::get_if<T>(&data_);
+    const auto [kind, member] = PlaceOf<T>();
+    return kind_ == kind ? &(this->*member) : nullptr;
   }
   const std::string* AsText() const noexcept { return As<std::string>(); }
   const Bytes* AsBytes() const noexcept;
   ValueList* AsList() const noexcept;
   ValueMap* AsMap() const noexcept;
+  const ScriptValue* AsScript() const noexcept;  // its kind is Shared
+
+  // A script's table as a list or map of what it holds now, a vector as the list of its numbers;
+  // every other value as it is. An empty table is a map. Throws Error for keys that are neither
+  // text nor numbers, and after the end of the script's environment.
+  Value OpenTable() const;
+  // A copy in which tables are opened to any depth, and that shares no list or map with anybody: it
+  // can go to another thread. What is inside of itself is none there. Throws as OpenTable does.
+  Value ToData() const;
 
   // Lenient reading: any number kind, the fraction cut toward zero; `fallback` for everything else.
   int64_t ToInt(int64_t fallback = 0) const noexcept;
@@ -130,17 +165,61 @@ class Value {
 
  private:
   template <class T>
-  void Hold(std::shared_ptr<T> value) noexcept {
-    if (value != nullptr) data_ = std::move(value);
+  struct Place {
+    Kind kind;
+    T Value::*member;
+  };
+  template <class T>
+  static constexpr Place<T> PlaceOf() noexcept {
+    using std::is_same_v, std::shared_ptr;
+    // clang-format off
+    if constexpr (is_same_v<T, bool>) return {Kind::Bool, &Value::bool_};
+    else if constexpr (is_same_v<T, int32_t>) return {Kind::Int32, &Value::int32_};
+    else if constexpr (is_same_v<T, uint32_t>) return {Kind::UInt32, &Value::uint32_};
+    else if constexpr (is_same_v<T, int64_t>) return {Kind::Int64, &Value::int64_};
+    else if constexpr (is_same_v<T, uint64_t>) return {Kind::UInt64, &Value::uint64_};
+    else if constexpr (is_same_v<T, float>) return {Kind::Float, &Value::float_};
+    else if constexpr (is_same_v<T, double>) return {Kind::Double, &Value::double_};
+    else if constexpr (is_same_v<T, std::string>) return {Kind::Text, &Value::text_};
+    else if constexpr (is_same_v<T, shared_ptr<const Bytes>>) return {Kind::Bytes, &Value::bytes_};
+    else if constexpr (is_same_v<T, shared_ptr<ValueList>>) return {Kind::List, &Value::list_};
+    else if constexpr (is_same_v<T, shared_ptr<ValueMap>>) return {Kind::Map, &Value::map_};
+    else if constexpr (is_same_v<T, Ref<Object>>) return {Kind::Object, &Value::object_};
+    else if constexpr (is_same_v<T, SharedObject>) return {Kind::Shared, &Value::shared_};
+    else return {Kind::Callable, &Value::callable_};
+    // clang-format on
   }
 
-  std::variant<std::monostate, bool, int32_t, uint32_t, int64_t, float, double, std::string,
-               std::shared_ptr<const Bytes>, std::shared_ptr<ValueList>, std::shared_ptr<ValueMap>,
-               Ref<Object>, SharedObject, std::shared_ptr<const AnyDelegate>>
-      data_;
+  // Calls `visit` with a pointer to the member that holds a value of this kind.
+  template <class F>
+  static decltype(auto) WithMember(Kind kind, const F& visit);
+  template <class T>
+  void Hold(T value) noexcept;       // this is none
+  void Take(Value& other) noexcept;  // the same
+  void Clear() noexcept;
+
+  // By hand, as nearly every source would pay for the making of a std::variant.
+  union {
+    uint64_t uint64_;
+    bool bool_;
+    int32_t int32_;
+    uint32_t uint32_;
+    int64_t int64_;
+    float float_;
+    double double_;
+    std::string text_;
+    std::shared_ptr<const Bytes> bytes_;
+    std::shared_ptr<ValueList> list_;
+    std::shared_ptr<ValueMap> map_;
+    Ref<Object> object_;
+    SharedObject shared_;
+    std::shared_ptr<const AnyDelegate> callable_;
+  };
+  Kind kind_ = Kind::None;
 };
 
-// The value as text: none is empty, booleans are "True" and "False", lists and maps are JSON.
+// The value as text: none is empty, booleans are "True" and "False", lists, maps and plain tables
+// are JSON. Other values of scripts are what their tostring says.
 std::string ToText(const Value& value);
 
 // Format with arguments that are only known while the client runs.

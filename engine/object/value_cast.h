@@ -39,8 +39,23 @@ struct CallbackFor;
 // The whole number that a key's text stands for. Throws Error when it is none.
 int64_t NumberFromKey(const std::string& key);
 
+// The list or map in `value`, or that of what a script's table holds now. Throws Error when it is
+// something else.
+std::shared_ptr<ValueList> ListFrom(const Value& value, const char* wanted = "list");
+std::shared_ptr<ValueMap> MapFrom(const Value& value);
+
 // The shared object in `value` as `type` sees it. Throws Error when it is none, or no `type`.
 std::shared_ptr<void> SharedFrom(const Value& value, const Class& type);
+
+// The parts of the casts that are the same for all types.
+namespace detail {
+Value FloatsToValue(std::span<const float> numbers);
+void FloatsFromValue(std::span<float> numbers, const Value& value);
+Value RecordToValue(void* made, void (*end)(void*), const Class& type);
+Value CallbackToValue(const TypeInfo& type, void* callback);  // moves out of it
+// Gives where the callback lies: in `value`, or in `spare`, which is an empty one.
+const void* CallbackFromValue(const TypeInfo& type, void* spare, const Value& value);
+}  // namespace detail
 
 template <class T>
 Value ToValue(const T& value) {
@@ -69,8 +84,13 @@ struct ValueCast {
   static Value To(const T& value) {
     if constexpr (std::is_same_v<T, bool> || std::is_floating_point_v<T>)
       return Value(value);
-    else if constexpr (std::is_class_v<T>)
+    else if constexpr (requires { value.weak_from_this(); })
       return Value(SharedObject{std::make_shared<T>(value), &ClassOf<T>()});
+    else if constexpr (std::is_class_v<T>)
+      return detail::RecordToValue(
+          new T(value), [](void* made) { delete static_cast<T*>(made); }, ClassOf<T>());
+    else if constexpr (std::is_same_v<T, uint64_t>)
+      return Value(value);
     else if constexpr (sizeof(T) > 4)
       return Value(static_cast<int64_t>(value));
     else if constexpr (std::is_same_v<T, uint32_t>)
@@ -126,17 +146,7 @@ struct ValueCast<std::string_view> {
 template <>
 struct ValueCast<Bytes> {
   static Value To(const Bytes& value) { return Value(value); }
-  static Bytes From(const Value& value) {
-    if (const Bytes* bytes = value.AsBytes()) return *bytes;
-    if (const std::string* text = value.AsText()) return Bytes(text->begin(), text->end());
-    if (value.IsNone()) return {};
-    const ValueList* numbers = value.AsList();  // as JSON has them
-    if (numbers == nullptr) ThrowWrongValue("bytes", value);
-    Bytes bytes;
-    bytes.reserve(numbers->size());
-    for (const Value& number : *numbers) bytes.push_back(FromValue<uint8_t>(number));
-    return bytes;
-  }
+  static Bytes From(const Value& value);
 };
 
 template <class T>
@@ -200,9 +210,10 @@ struct ValueCast<std::shared_ptr<T>> {
   }
   static std::shared_ptr<T> From(const Value& value) {
     if (value.IsNone()) return nullptr;
-    if constexpr (std::is_same_v<Plain, ValueList> || std::is_same_v<Plain, ValueMap>) {
-      if (const auto* container = value.As<std::shared_ptr<Plain>>()) return *container;
-      ThrowWrongValue(std::is_same_v<Plain, ValueList> ? "list" : "map", value);
+    if constexpr (std::is_same_v<Plain, ValueList>) {
+      return ListFrom(value);
+    } else if constexpr (std::is_same_v<Plain, ValueMap>) {
+      return MapFrom(value);
     } else {
       return std::static_pointer_cast<T>(SharedFrom(value, SharedClass<Plain>()));
     }
@@ -219,8 +230,7 @@ struct ValueCast<std::vector<T>> {
   }
   static std::vector<T> From(const Value& value) {
     if (value.IsNone()) return {};
-    const ValueList* list = value.AsList();
-    if (list == nullptr) ThrowWrongValue("list", value);
+    const auto list = ListFrom(value);
     std::vector<T> items;
     items.reserve(list->size());
     for (const Value& item : *list) items.push_back(FromValue<T>(item));
@@ -244,8 +254,7 @@ struct ValueCast<OrderedMap<K, T>> {
   static OrderedMap<K, T> From(const Value& value) {
     OrderedMap<K, T> entries;
     if (value.IsNone()) return entries;
-    const ValueMap* map = value.AsMap();
-    if (map == nullptr) ThrowWrongValue("map", value);
+    const auto map = MapFrom(value);
     for (const auto& [key, item] : *map) {
       if constexpr (std::is_same_v<K, std::string>)
         entries.Set(key, FromValue<T>(item));
@@ -269,19 +278,11 @@ struct ValueCast<std::optional<T>> {
 template <class T, int N>
 struct NumbersCast {
   static Value To(const T& value) {
-    ValueList list;
-    for (int i = 0; i < N; ++i) list.push_back(Value(reinterpret_cast<const float*>(&value)[i]));
-    return Value(std::move(list));
+    return detail::FloatsToValue({reinterpret_cast<const float*>(&value), N});
   }
   static T From(const Value& value) {
-    const ValueList* list = value.AsList();
-    if (list == nullptr || list->size() != N) ThrowWrongValue("list of numbers", value);
     T result;
-    for (int i = 0; i < N; ++i) {
-      if (!(*list)[static_cast<size_t>(i)].IsNumber()) ThrowWrongValue("list of numbers", value);
-      reinterpret_cast<float*>(&result)[i] =
-          static_cast<float>((*list)[static_cast<size_t>(i)].ToDouble());
-    }
+    detail::FloatsFromValue({reinterpret_cast<float*>(&result), N}, value);
     return result;
   }
 };
@@ -296,37 +297,15 @@ struct ValueCast<Quaternion> : NumbersCast<Quaternion, 4> {};
 template <>
 struct ValueCast<Color> : NumbersCast<Color, 4> {};
 
-// A typed callback inside a Value.
-template <class D>
-class TypedDelegate final : public AnyDelegate {
- public:
-  explicit TypedDelegate(const D& delegate) : delegate_(delegate) {}
-  const TypeInfo* Type() const noexcept override { return &TypeOf<D>(); }
-  const void* Get() const noexcept override { return &delegate_; }
-  std::shared_ptr<ScriptFunction> Script() const override {
-    return TypeOf<D>().callback->toScript(&delegate_);
-  }
-
- private:
-  D delegate_;
-};
-
 template <class R, class... A>
 struct ValueCast<Delegate<R(A...)>> {
   using D = Delegate<R(A...)>;
-  static Value To(const D& value) {
-    if (!value) return {};
-    return Value(std::shared_ptr<const AnyDelegate>(std::make_shared<TypedDelegate<D>>(value)));
+  static Value To(D value) {
+    return value ? detail::CallbackToValue(TypeOf<D>(), &value) : Value();
   }
   static D From(const Value& value) {
-    if (value.IsNone()) return {};
-    const auto* any = value.As<std::shared_ptr<const AnyDelegate>>();
-    if (any != nullptr && (*any)->Type() == &TypeOf<D>()) {
-      return *static_cast<const D*>((*any)->Get());
-    }
-    auto script = any == nullptr ? nullptr : (*any)->Script();
-    if (script == nullptr) ThrowWrongValue(FullNameOf<R(A...)>().c_str(), value);
-    return detail::CallbackFor<D>::FromScript(std::move(script));
+    D spare;
+    return *static_cast<const D*>(detail::CallbackFromValue(TypeOf<D>(), &spare, value));
   }
 };
 

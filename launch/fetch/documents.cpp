@@ -41,8 +41,9 @@ int64_t NumberOf(const Value& value, int64_t fallback) {
 
 std::vector<std::string> TextsOf(const Value& list) {
   std::vector<std::string> texts;
-  if (list.AsList() == nullptr) return texts;
-  for (const Value& item : *list.AsList()) texts.push_back(scenix::ToText(item));
+  const Value opened = list.OpenTable();
+  if (opened.AsList() == nullptr) return texts;
+  for (const Value& item : *opened.AsList()) texts.push_back(scenix::ToText(item));
   return texts;
 }
 

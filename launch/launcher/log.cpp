@@ -13,8 +13,11 @@ std::string Line(std::string_view msg) {
                         msg);
 }
 
-const auto kLog =
-    scenix::Register<Log>().NoHotfix().Method<&Log::LogWarning>().Method<&Log::LogError>();
+const auto kLog = scenix::Register<Log>()
+                      .AnyThread()
+                      .NoHotfix()
+                      .Method<&Log::LogWarning>()
+                      .Method<&Log::LogError>();
 
 }  // namespace
 

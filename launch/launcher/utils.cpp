@@ -23,7 +23,7 @@ Value WithFields(const Value& value, int depth) {
   if (depth > kDeepest) throw scenix::Error("can't write JSON of an object that holds itself");
   const auto convert = [depth](const TypeInfo&, const Value& item) -> Value {
     const auto* shared = item.As<scenix::SharedObject>();
-    if (shared == nullptr) return item;
+    if (shared == nullptr || item.AsScript() != nullptr) return item;
     if (const TypeInfo* container = shared->type->GetContainer()) {
       return WithFields(container->toValue(shared->object.get()), depth + 1);
     }
@@ -36,7 +36,7 @@ Value WithFields(const Value& value, int depth) {
     }
     return members;
   };
-  return scenix::ConvertItems(scenix::TypeOf<Value>(), value, convert);
+  return scenix::ConvertItems(scenix::TypeOf<Value>(), value.ToData(), convert);
 }
 
 Value ReadRecord(const TypeInfo& type, const Value& item) {

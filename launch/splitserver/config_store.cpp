@@ -120,11 +120,11 @@ Store::Map Store::LoadLocalSplitServerInfo() {
 }
 
 bool Store::IsDictionary(const Value& obj) {
-  return obj.AsMap() != nullptr;
+  return obj.OpenTable().AsMap() != nullptr;
 }
 
 bool Store::IsObjectListType(const Value& obj) {
-  return obj.AsList() != nullptr || IsStringArrType(obj);
+  return obj.OpenTable().AsList() != nullptr || IsStringArrType(obj);
 }
 
 bool Store::IsStringArrType(const Value& obj) {
@@ -135,7 +135,10 @@ bool Store::IsStringArrType(const Value& obj) {
 void Store::SendEvent(const std::string& eventName, const Value& values) try {
   const std::string json = AssetBundleManager::ToJson(values);
   SplitLog::LogWarning(2, "TrackEvent:{0}, {1}", eventName, json);
-  AssetBundleManager::trackEvent(eventName, json);
+  const auto report = [&](const std::exception& error) {
+    SplitLog::LogWarning(0, "TrackEventError::{0}, {1}", eventName, error.what());
+  };
+  AssetBundleManager::trackEvent.RaiseReporting(report, eventName, json);
 } catch (const std::exception& error) {
   SplitLog::LogWarning(0, "TrackEventError::{0}, {1}", eventName, error.what());
 }

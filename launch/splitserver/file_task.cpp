@@ -10,7 +10,8 @@ using scenix::Value;
 namespace {
 
 std::shared_ptr<FileTasks> TasksOf(const Value& list) try {
-  if (list.AsList() != nullptr) return std::make_shared<FileTasks>(FromValue<FileTasks>(list));
+  if (list.OpenTable().AsList() != nullptr)
+    return std::make_shared<FileTasks>(FromValue<FileTasks>(list));
   return FromValue<std::shared_ptr<FileTasks>>(list);
 } catch (const scenix::Error&) {
   return nullptr;
@@ -44,10 +45,11 @@ VersionTask VersionTask::Of(const Value& verTask) {
   if (shared != nullptr && shared->type == &scenix::ClassOf<VersionTask>()) {
     return FromValue<VersionTask>(verTask);
   }
-  return {.taskList = TasksOf(verTask["taskList"]),
-          .totalSize = verTask["totalSize"].ToInt(),
-          .fileCount = static_cast<int32_t>(verTask["fileCount"].ToInt()),
-          .version = static_cast<int32_t>(verTask["version"].ToInt())};
+  const Value map = verTask.OpenTable();
+  return {.taskList = TasksOf(map["taskList"]),
+          .totalSize = map["totalSize"].ToInt(),
+          .fileCount = static_cast<int32_t>(map["fileCount"].ToInt()),
+          .version = static_cast<int32_t>(map["version"].ToInt())};
 }
 
 }  // namespace Druv::Res

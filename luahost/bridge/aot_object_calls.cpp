@@ -134,16 +134,9 @@ scenix::Value Converted(const scenix::Value& number, const TypeInfo& type) {
   }
 }
 
-// The caller's list; null for none.
-std::shared_ptr<ValueList> ListIn(const scenix::Value& args) {
-  const scenix::ValueMap* map = args.AsMap();  // which is how an empty table of a script arrives
-  if (map != nullptr && map->Empty()) return std::make_shared<ValueList>();
-  return scenix::FromValue<std::shared_ptr<ValueList>>(args);
-}
-
 scenix::Value CallMethod(const MethodHandle& method, const scenix::Value& obj,
                          const scenix::Value& args) {
-  const std::shared_ptr<ValueList> list = ListIn(args);
+  const std::shared_ptr<ValueList> list = scenix::FromValue<std::shared_ptr<ValueList>>(args);
   if (list == nullptr) return method.Invoke(obj, {});
   size_t next = 0;
   for (const scenix::Parameter& parameter : method.GetMethod().type->parameters) {
@@ -185,7 +178,9 @@ scenix::Value CallWithList(std::string_view id, const scenix::Value& value,
   }
   try {
     if (method != nullptr) return CallMethod(*method, obj, args);
-    if (takesList) return ResultOf<WithList>(*CallableIn(value), ListIn(args));
+    if (takesList)
+      return ResultOf<WithList>(*CallableIn(value),
+                                scenix::FromValue<std::shared_ptr<ValueList>>(args));
     return ResultOf<Without>(*CallableIn(value));
   } catch (const std::exception& error) {
     Log::Error("{2} invoke (expected {3}) error for ID:{0}, error: {1}", id,

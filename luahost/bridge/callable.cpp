@@ -39,15 +39,16 @@ std::string TypeNameOf(const Value& value) {
       return object == nullptr ? "destroyed object" : object->GetClass()->GetFullName();
     }
     case Value::Kind::Shared:
+      if (value.AsScript() != nullptr) return "table";
       return value.As<scenix::SharedObject>()->type->GetFullName();
     case Value::Kind::Callable: {
       const TypeInfo* type = (*value.As<std::shared_ptr<const scenix::AnyDelegate>>())->Type();
       return type == nullptr ? "function" : CallableName(*type);
     }
     default: {
-      static constexpr std::string_view kNames[] = {"none",   "bool",  "int",    "uint",
-                                                    "long",   "float", "double", "string",
-                                                    "byte[]", "list",  "map"};
+      static constexpr std::string_view kNames[] = {"none",   "bool",   "int",   "uint",
+                                                    "long",   "ulong",  "float", "double",
+                                                    "string", "byte[]", "list",  "map"};
       return std::string(kNames[static_cast<size_t>(value.GetKind())]);
     }
   }

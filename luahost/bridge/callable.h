@@ -3,7 +3,6 @@
 #include <cstddef>
 #include <memory>
 #include <string>
-#include <typeinfo>
 #include <utility>
 
 #include "engine/base/delegate.h"
@@ -58,10 +57,8 @@ bool IsOfKind(const scenix::Value& value) {
 // throws. The call may drop the callable.
 template <class D, class... A>
 typename D::Result CallAs(const scenix::AnyDelegate& callable, const A&... arguments) {
-  using Native = scenix::TypedDelegate<D>;
-  if (typeid(callable) == typeid(Native)) [[likely]] {
-    return (*static_cast<const D*>(static_cast<const Native&>(callable).Get()))(arguments...);
-  }
+  if (callable.Type() == &scenix::TypeOf<D>()) [[likely]]
+    return (*static_cast<const D*>(callable.Get()))(arguments...);
   const std::shared_ptr<const scenix::AnyDelegate> borrowed(std::shared_ptr<void>(), &callable);
   return scenix::FromValue<D>(scenix::Value(borrowed))(arguments...);
 }

@@ -18,15 +18,15 @@ scenix::Ref<UpdateFuncManager> UpdateFuncManager::GetInstance() {
 }
 
 void UpdateFuncManager::Update() {
-  OnUpdateEvent();
+  OnUpdateEvent.RaiseToCaller();
 }
 
 void UpdateFuncManager::FixedUpdate() {
-  OnFixedUpdateEvent();
+  OnFixedUpdateEvent.RaiseToCaller();
 }
 
 void UpdateFuncManager::LateUpdate() {
-  OnLateUpdateEvent();
+  OnLateUpdateEvent.RaiseToCaller();
 }
 
 void UpdateFuncManager::OnDestroy() {

@@ -36,7 +36,9 @@ constexpr char kInit[] = R"(
   function Basket:OnTriggerEnter(ball)
     TulmGame.ReturnObject(ball.sceneObject)
     TulmGame.FireAction("caught")
-    Base.Timer.Instance:Post2Scale(function() self.game.send("Finish") end, 0.1)
+    local result = {{score = score}}
+    result[1].all = result
+    Base.Timer.Instance:Post2Scale(function() self.game.send("Finish", result) end, 0.1)
   end
 
   local Game = {}

@@ -19,6 +19,7 @@ struct Instance {
 };
 
 Instance InstanceOf(const Value& value) {
+  if (value.AsScript() != nullptr) return {};
   if (const auto* shared = value.As<SharedObject>()) return {shared->type, shared->object.get()};
   const auto* object = value.As<Ref<Object>>();
   return object != nullptr && *object ? Instance{(*object)->GetClass(), object->Get()} : Instance();
@@ -26,9 +27,9 @@ Instance InstanceOf(const Value& value) {
 
 std::string NameOfKind(const Value& value) {
   // In the order of Value::Kind.
-  static constexpr std::string_view kNames[] = {" ",     "bool",   "int",    "uint",    "long",
-                                                "float", "double", "string", "bytes",   "list",
-                                                "map",   "object", "object", "function"};
+  static constexpr std::string_view kNames[] = {" ",     "bool",  "int",    "uint",   "long",
+                                                "ulong", "float", "double", "string", "bytes",
+                                                "list",  "map",   "object", "object", "function"};
   const Class* type = InstanceOf(value).type;
   return type != nullptr ? type->GetFullName()
                          : std::string(kNames[static_cast<size_t>(value.GetKind())]);
@@ -77,10 +78,11 @@ std::vector<LuaValueInfo> DescribeMembers(const Instance& instance) {
 
 std::vector<LuaValueInfo> LuaDebugTool::getUserDataInfo(const Value& obj) {
   std::vector<LuaValueInfo> elements;
-  if (const ValueList* list = obj.AsList()) {
+  const Value opened = obj.OpenTable();
+  if (const ValueList* list = opened.AsList()) {
     for (const Value& item : *list)
       elements.push_back(Describe(Format("[{0}]", elements.size()), item));
-  } else if (const ValueMap* map = obj.AsMap()) {
+  } else if (const ValueMap* map = opened.AsMap()) {
     for (const auto& [key, item] : *map) elements.push_back(Describe(Format("[{0}]", key), item));
   } else if (const Instance instance = InstanceOf(obj); instance.type != nullptr) {
     const TypeInfo* container = instance.type->GetContainer();

@@ -24,16 +24,16 @@ bool ScenixWebDownloadHandler::ReceiveData(const scenix::Bytes& data, int32_t le
   }
   arguments_->data = data;
   arguments_->length = length;
-  ReceiveDataEvent(shared_from_this(), arguments_);
+  ReceiveDataEvent.RaiseToCaller(shared_from_this(), arguments_);
   return true;
 }
 
 void ScenixWebDownloadHandler::ReceiveContentLength(int32_t length) {
-  ReceiveDownloadLengthEvent(length);
+  ReceiveDownloadLengthEvent.RaiseToCaller(length);
 }
 
 void ScenixWebDownloadHandler::CompleteContent() {
-  CompleteEvent();
+  CompleteEvent.RaiseToCaller();
 }
 
 namespace {

@@ -15,7 +15,8 @@ struct ScenixWebRequestReceiveArgs {
   int32_t length = 0;
 };
 
-// Hands the body of an engine request on as events, chunk by chunk. Main thread.
+// Hands the body of an engine request on as events, chunk by chunk. A listener's failure is the
+// request's. Main thread.
 class ScenixWebDownloadHandler : public std::enable_shared_from_this<ScenixWebDownloadHandler> {
  public:
   static constexpr int32_t BUFFER_SIZE = 16384;

@@ -93,7 +93,7 @@ void UtilityManager::Update() {
   fpsUtility->Update();
   if (fpsUtility->GetFpsCount() == preFPSCount) return;
   preFPSCount = fpsUtility->GetFpsCount();
-  updateFPSChanged();
+  updateFPSChanged.RaiseToCaller();
 }
 
 void UtilityManager::OnApplicationPause(bool paused) {

@@ -38,6 +38,8 @@ KelvoSDK::JsonInfo ReadJsonInfo() {
 
 std::shared_ptr<IKelvoSDK> KelvoSDK::Instance() {
   if (auto present = instance.Get()) return present;
+  if (!scenix::Dispatcher::IsMainThread())
+    throw scenix::Error("only the main thread starts the SDK");
   const auto made = std::make_shared<KelvoSDK_Android>();
   instance.Set(made);  // before its start, which may report failures through it
   try {
@@ -75,8 +77,10 @@ bool KelvoSDK::IsEnable() {
 namespace {
 const bool kEndsWithTheLoop = (FrameLoop::AddStep(FrameLoop::Phase::Reset, &Forget), true);
 const auto kInterface = scenix::Register<IKelvoSDK>();
-const auto kHolder =
-    scenix::Register<KelvoSDK>().Property<&KelvoSDK::Instance>().Method<&KelvoSDK::IsEnable>();
+const auto kHolder = scenix::Register<KelvoSDK>()
+                         .AnyThread()
+                         .Property<&KelvoSDK::Instance>()
+                         .Method<&KelvoSDK::IsEnable>();
 }  // namespace
 
 }  // namespace Kelvo

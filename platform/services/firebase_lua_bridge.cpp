@@ -13,11 +13,11 @@ void FirebaseLuaBridge::RegisterMessageHandler(const OnMessageReceivedHandler& h
 }
 
 void FirebaseLuaBridge::OnTokenReceived(Text token) {
-  HandleTokenReceived(token);
+  HandleTokenReceived.RaiseToCaller(token);
 }
 
 void FirebaseLuaBridge::OnMessageReceived(Text title, Text body, Text from, Text link, Text data) {
-  HandleMessageReceived(title, body, from, link, data);
+  HandleMessageReceived.RaiseToCaller(title, body, from, link, data);
 }
 
 void FirebaseLuaBridge::Start() {

@@ -19,9 +19,10 @@ Utility::Texts Utility::IsLocalFile(const Value& names) {
     if (name == nullptr || std::ranges::find(local, *name) != local.end()) return;
     if (Base::AssetBundleManager::IsLocalFile(*name)) local.push_back(*name);
   };
-  if (const scenix::ValueList* list = names.AsList()) {
+  const Value table = names.OpenTable();
+  if (const scenix::ValueList* list = table.AsList()) {
     std::ranges::for_each(*list, consider);
-  } else if (const scenix::ValueMap* sparse = names.AsMap()) {
+  } else if (const scenix::ValueMap* sparse = table.AsMap()) {
     for (const auto& [key, entry] : *sparse) {
       if (scenix::ParseInt32(key)) consider(entry);
     }

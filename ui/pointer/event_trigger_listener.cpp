@@ -17,7 +17,7 @@ Ref<EventTriggerListener> EventTriggerListener::Get(const Ref<SceneObject>& go) 
 bool EventTriggerListener::DetectSwipe() {
   const Vector2 way = endTouchPosition - startTouchPosition;
   if (std::abs(way.x) <= swipeThreshold || std::abs(way.x) <= std::abs(way.y)) return false;
-  (way.x > 0 ? onSwipeRight : onSwipeLeft)(GetSceneObject(), nullptr);
+  (way.x > 0 ? onSwipeRight : onSwipeLeft).RaiseToCaller(GetSceneObject(), nullptr);
   return true;
 }
 
@@ -29,33 +29,33 @@ void EventTriggerListener::OnClear() {
 }
 
 void EventTriggerListener::OnPointerEnter(const PointerData& eventData) {
-  onEnter(GetSceneObject(), eventData);
+  onEnter.RaiseToCaller(GetSceneObject(), eventData);
 }
 
 void EventTriggerListener::OnPointerExit(const PointerData& eventData) {
-  onExit(GetSceneObject(), eventData);
+  onExit.RaiseToCaller(GetSceneObject(), eventData);
 }
 
 void EventTriggerListener::OnPointerDown(const PointerData& eventData) {
   startTouchPosition = Given(eventData).position;
-  onDown(GetSceneObject(), eventData);
+  onDown.RaiseToCaller(GetSceneObject(), eventData);
 }
 
 void EventTriggerListener::OnPointerUp(const PointerData& eventData) {
   endTouchPosition = Given(eventData).position;
-  onUp(GetSceneObject(), eventData);
-  if (!DetectSwipe()) onClick(GetSceneObject(), eventData);
+  onUp.RaiseToCaller(GetSceneObject(), eventData);
+  if (!DetectSwipe()) onClick.RaiseToCaller(GetSceneObject(), eventData);
 }
 
 // Being a handler keeps the click from the objects above.
 void EventTriggerListener::OnPointerClick(const PointerData&) {}
 
 void EventTriggerListener::OnUpdateSelected(const PointerData& eventData) {
-  onUpdateSelect(GetSceneObject(), eventData);
+  onUpdateSelect.RaiseToCaller(GetSceneObject(), eventData);
 }
 
 void EventTriggerListener::OnSelect(const PointerData& eventData) {
-  onSelect(GetSceneObject(), eventData);
+  onSelect.RaiseToCaller(GetSceneObject(), eventData);
 }
 
 namespace {

@@ -15,10 +15,10 @@ struct Listeners {
     native.Add(listener);
   }
 
-  // Any error reaches the caller.
+  // An error of the scripts' function reaches the caller.
   void Raise(A... arguments) const {
     native(arguments...);
-    if (script) script(arguments...);
+    if (script && !script.HasEnded()) script(arguments...);
   }
   scenix::Event<A...> native;
   Listener script;

@@ -34,6 +34,7 @@ void LevelDetailManager::RemoveHandler(scenix::Delegate<void()> handler) {
 }
 
 void LevelDetailManager::Dispath() {
+  std::erase_if(handlers_, [](const auto& handler) { return handler.HasEnded(); });
   for (size_t i = 0; i < handlers_.size(); ++i) {
     const scenix::Delegate<void()> handler = handlers_[i];
     handler();

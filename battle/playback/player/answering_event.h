@@ -31,6 +31,7 @@ class AnsweringEvent {
   R Ask(A... arguments) const {
     R answer{};
     for (const Handler& handler : std::vector(handlers_)) {
+      if (handler.HasEnded()) continue;
       if (!scenix::Guard([&] { answer = handler(arguments...); })) answer = R();
     }
     return answer;

@@ -24,7 +24,7 @@ void Call(const StoredCall& call, const ValueList& offered) {
 template <class... A>
 void UIEvent<A...>::Invoke(A... arguments) {
   for (const StoredCall& call : std::vector(calls)) Call(call, {ToValue(arguments)...});
-  listeners_(arguments...);
+  listeners_.RaiseToCaller(arguments...);
 }
 
 template class UIEvent<>;

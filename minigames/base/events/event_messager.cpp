@@ -3,6 +3,7 @@
 #include <utility>
 
 #include "engine/base/log.h"
+#include "engine/lua/lua_env.h"
 #include "engine/object/register.h"
 
 namespace zerk::MiniGameBase {
@@ -47,7 +48,11 @@ bool EventMessager::ListenerWrap::Fire(int32_t key, const Value& param) {
   if (mEventList == nullptr) return false;
   for (auto node = mEventList->First(); node != nullptr;) {
     auto fallback = node->next;  // for a listener that takes itself out
-    node->value(key, param);
+    try {
+      node->value(key, param);
+    } catch (const scenix::ScriptEnded&) {
+      Remove(OnEvent(node->value));
+    }
     node = node->next != nullptr ? node->next : std::move(fallback);
   }
   return true;

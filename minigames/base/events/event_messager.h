@@ -21,7 +21,8 @@ class IEventSink {
 
 // The mini-games' events, by number. Listeners are called inside Send in the order of registering,
 // and may register, unregister and send meanwhile; one that is added then runs in the same Send.
-// An error in one reaches the sender. Main thread.
+// An error in one reaches the sender; one whose script environment has ended is dropped. Main
+// thread.
 class EventMessager : public Singleton<EventMessager> {
  public:
   // The listeners of one key.

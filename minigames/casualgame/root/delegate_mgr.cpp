@@ -124,7 +124,7 @@ void DelegateMgr::UnSubAction(Suber suber, const Action& action, const Key& key,
 
 void DelegateMgr::FireAction(const Key& key, Target targerId) {
   if (const auto address = AddressOf(key, targerId)) {
-    VisitHandlers(eveDictAction, *address, [](const Event<>& actions) { actions(); });
+    VisitHandlers(eveDictAction, *address, [](const Event<>& actions) { actions.RaiseToCaller(); });
   }
 }
 

@@ -40,22 +40,23 @@ Value ItemsFromJson(const TypeInfo& type, const Value& json) {
 
 // Engine objects have no text: they become null.
 Value ToJson(const Value& value) {
-  return ConvertItems(TypeOf<Value>(), value, [](const TypeInfo&, const Value& item) -> Value {
-    if (item.GetKind() == Value::Kind::Object) return {};
-    const SharedObject* record = item.As<SharedObject>();
-    if (record == nullptr) return item;
-    if (const TypeInfo* container = record->type->GetContainer()) {
-      return ToJson(container->toValue(record->object.get()));
-    }
-    ValueMap fields;
-    for (const Class* type = record->type; type != nullptr; type = type->GetBase()) {
-      void* object = record->type->Upcast(record->object.get(), *type);
-      for (const FieldInfo& field : type->GetFields()) {
-        if (field.isStored) fields.Set(field.name, ToJson(field.Get(object)));
-      }
-    }
-    return fields;
-  });
+  return ConvertItems(
+      TypeOf<Value>(), value.ToData(), [](const TypeInfo&, const Value& item) -> Value {
+        if (item.GetKind() == Value::Kind::Object || item.AsScript() != nullptr) return {};
+        const SharedObject* record = item.As<SharedObject>();
+        if (record == nullptr) return item;
+        if (const TypeInfo* container = record->type->GetContainer()) {
+          return ToJson(container->toValue(record->object.get()));
+        }
+        ValueMap fields;
+        for (const Class* type = record->type; type != nullptr; type = type->GetBase()) {
+          void* object = record->type->Upcast(record->object.get(), *type);
+          for (const FieldInfo& field : type->GetFields()) {
+            if (field.isStored) fields.Set(field.name, ToJson(field.Get(object)));
+          }
+        }
+        return fields;
+      });
 }
 
 Value Unwrap(std::string_view text) {

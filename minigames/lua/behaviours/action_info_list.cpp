@@ -82,19 +82,22 @@ void ActionInfoList::UnRegisterMemberEventHandler(MemberEventHandler handler) {
 void ActionInfoList::OnMemberCollisionEnter(SceneObjectRef runner, SceneObjectRef target,
                                             Organ targetOrgan, CollisionData otherCollision,
                                             ColliderRef otherCollider) {
-  OnMemberEvent("OnCollisionEnter", runner, target, targetOrgan, otherCollision, otherCollider);
+  OnMemberEvent.RaiseToCaller("OnCollisionEnter", runner, target, targetOrgan, otherCollision,
+                              otherCollider);
 }
 
 void ActionInfoList::OnMemberCollisionExit(SceneObjectRef runner, SceneObjectRef target,
                                            Organ targetOrgan, CollisionData otherCollision,
                                            ColliderRef otherCollider) {
-  OnMemberEvent("OnCollisionExit", runner, target, targetOrgan, otherCollision, otherCollider);
+  OnMemberEvent.RaiseToCaller("OnCollisionExit", runner, target, targetOrgan, otherCollision,
+                              otherCollider);
 }
 
 void ActionInfoList::OnMemberTriggerEnter(SceneObjectRef runner, SceneObjectRef target,
                                           Organ targetOrgan, CollisionData otherCollision,
                                           ColliderRef otherCollider) {
-  OnMemberEvent("OnTriggerEnter", runner, target, targetOrgan, otherCollision, otherCollider);
+  OnMemberEvent.RaiseToCaller("OnTriggerEnter", runner, target, targetOrgan, otherCollision,
+                              otherCollider);
 }
 
 bool ActionInfoList::IsNeedTrigerCollide(const std::string& componentType) const {

@@ -1,6 +1,7 @@
 #include <gmock/gmock.h>
 
 #include "engine/device/scripted_java.h"
+#include "engine/lua/lua_env.h"
 #include "engine/object/json.h"
 #include "engine/ui/test_screen.h"
 #include "engine/ui/widgets/soft_keyboard.h"
@@ -67,6 +68,22 @@ TEST_F(ChatTest, LabelShowsWhatItWasGivenBeforeItsStart) {
   Step();
   EXPECT_EQ(label->GetText(), kAnimated);
   EXPECT_EQ(view->GetText(), "[&ej_5]");
+}
+
+TEST(AndroidHelperTest, AScriptOnTheUIThreadComputesButMakesNoEngineObjects) {
+  LuaEnv lua;
+  lua.Run(R"(
+    refused = 0
+    for i = 1, 20 do
+      CS.AndroidHelper.RunOnAndroidUIThread(function()
+        local isGood, text = pcall(CS.scenix.SceneObject.Create, "made")
+        if not isGood and text:find "main thread" then refused = refused + 1 end
+      end)
+    end
+  )");
+  ScriptedJava::Get().Wait();
+  EXPECT_EQ(lua.GetGlobals().Get<int>("refused"), 20);
+  EXPECT_FALSE(SceneObject::Find("made"));
 }
 
 TEST_F(ChatTest, KeyboardIsReportedInCanvasUnitsAlsoAfterARestart) {

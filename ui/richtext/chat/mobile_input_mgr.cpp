@@ -60,6 +60,7 @@ void MobileInputMgr::OnKeyboardAction(bool /*isShow*/, int height, int /*nativeS
 }
 
 void MobileInputMgr::ExecuteKeyboardAction(bool /*isShow*/, float keyboardHeight) {
+  std::erase_if(funMap, [](const Listener& listener) { return listener.HasEnded(); });
   if (funMap.empty()) return;
   Log::Info("[Keyboard] ExecuteKeyboardAction keyboardHeight:{0}, lastKeyboardHeight: {1}",
             keyboardHeight, lastKeyboardHeight);

@@ -1,0 +1,53 @@
+// What the game's scripts and those of a mini-game's own environment hand each other.
+#include <gmock/gmock.h>
+
+#include "minigames/base/events/event_messager.h"
+#include "minigames/test_mini_scene.h"
+
+namespace zerk {
+namespace {
+
+class TwoEnvironments : public MiniScene {
+ protected:
+  TwoEnvironments() {
+    Lua("vm, events = Base.LuaVmManager.Instance, Base.EventMessager.Instance; vm:Restart()");
+  }
+  ~TwoEnvironments() override { MiniGameBase::EventMessager::Dispose(); }
+};
+
+TEST_F(TwoEnvironments, TablesAndFunctionsCrossBothWays) {
+  Lua(R"(for round = 1, 2 do
+           local counter = vm:SafeDoString([[
+             function Apply(work, given) given.seen = true return work(given) end
+             local Counter = {Add = function(self, n) self.sum = self.sum + n return self.sum end}
+             return setmetatable({sum = 1}, {__index = Counter})]])[1]
+           Same(counter:Add(2), 3)
+           local mine = {}
+           local results = CS.Druv.Script.LuaVmHelp.Call(vm:GetLuaEnv(), "Apply",
+                                                         function(back) return back, 5 end, mine)
+           assert(results[1] == mine and results[2] == 5 and mine.seen)
+           vm:Restart()
+           Fails(function() counter:Add(1) end, "has ended")
+         end)");
+  EXPECT_THAT(TakeProblems(), testing::IsEmpty());
+}
+
+TEST_F(TwoEnvironments, ListenersChangeTheParameterUntilTheirEnvironmentEnds) {
+  Lua(R"(for key = 1, 2 do
+           vm:SafeDoString(([[CS.zerk.MiniGameBase.EventMessager.Instance:Register(%d,
+                              function(_, hit) hit.damage = hit.damage * 2 end)]]):format(key))
+           events:Register(key, function(_, hit) hit.self.damage = hit.damage + 1 end)
+           local hit = {damage = 3}
+           hit.self = hit
+           events:Send(key, hit)
+           Same(hit.damage, 7)
+           vm:Restart()
+           events:Send(key, hit)
+           events:Send(key, hit)
+           Same(hit.damage, 9)
+         end)");
+  EXPECT_THAT(TakeProblems(), testing::IsEmpty());
+}
+
+}  // namespace
+}  // namespace zerk
