@@ -1,6 +1,7 @@
 #include <atomic>
-#include <latch>
+#include <memory>
 #include <string>
+#include <thread>
 
 #include <gmock/gmock.h>
 
@@ -12,34 +13,56 @@
 #include "engine/frame/frame_loop.h"
 #include "engine/lua/lua_env.h"
 #include "engine/lua/script_lock.h"
+#include "engine/object/register.h"
 #include "engine/scene/scene_object.h"
 
 namespace Druv {
+
+// What a script's job tells the test by.
+struct JobCounter {
+  void Add() {
+    ++count;
+    count.notify_all();
+  }
+  void Await(int wanted) {
+    const scenix::ScriptLock::Pause pause;
+    for (int seen = count; seen < wanted; seen = count) count.wait(seen);
+  }
+  std::atomic<int> count = 0;
+};
+
 namespace {
+
+const auto kJobCounter = scenix::Register<JobCounter>()
+                             .AnyThread()
+                             .Method<&JobCounter::Add>()
+                             .Method<&JobCounter::Await>();
 
 using testing::ElementsAre;
 using testing::StartsWith;
 
 class RuntimeScripts : public testing::Test {
  protected:
-  RuntimeScripts() { log.Take(); }  // the environment says how it is set up
+  RuntimeScripts() {
+    log.Take();  // the environment says how it is set up
+    lua.GetGlobals().Set("jobs", jobs);
+  }
 
   void Run(const char* script) { lua.Run(script, "test"); }
 
   scenix::LogRecorder log;
+  const std::shared_ptr<JobCounter> jobs = std::make_shared<JobCounter>();
   scenix::LuaEnv lua;
 };
 
 TEST_F(RuntimeScripts, JobsTakeTurnsWithTheMainThread) {
-  std::latch left(50);
-  lua.GetGlobals().Set("done", scenix::Delegate<void()>([&] { left.count_down(); }));
   Run(R"(
     count, texts = 0, {}
     function add() for i = 1, 100 do count = count + 1 end end
     local function job(state)
       add()
       texts[state] = true
-      done()
+      jobs:Add()
     end
     pool = CS.Druv.Common.SmartThreadPool(3)
     assert(pool.m_ThreadCount == 3 and not pool.m_Abort)
@@ -48,7 +71,7 @@ TEST_F(RuntimeScripts, JobsTakeTurnsWithTheMainThread) {
     for i = 1, 50 do pool:QueueUserWorkItem(job, "job" .. i) end
   )");
   int turns = 0;
-  for (; !left.try_wait(); ++turns) Run("add()");
+  for (; jobs->count < 50; ++turns) Run("add()");
   lua.GetGlobals().Set("turns", turns);
   Run(R"(
     assert(count == (50 + turns) * 100 and texts.job50)
@@ -60,37 +83,90 @@ TEST_F(RuntimeScripts, JobsTakeTurnsWithTheMainThread) {
 }
 
 TEST_F(RuntimeScripts, APoolEndsWhileItsJobsWaitForTheScript) {
-  std::atomic<bool> started = false;
-  lua.GetGlobals().Set("started", scenix::Delegate<void()>([&] {
-                         started = true;
-                         started.notify_all();
-                       }));
-  lua.GetGlobals().Set("wait", scenix::Delegate<void()>([&] {
-                         const scenix::ScriptLock::Pause pause;
-                         started.wait(false);
-                       }));
   Run(R"(
     ended = 0
-    local function job() started() ended = ended + 1 end
+    local function job() jobs:Add() ended = ended + 1 end
     local pool = CS.Druv.Common.SmartThreadPool(2)
     for i = 1, 1000 do pool:QueueUserWorkItem(job, pool) end
-    wait()
+    jobs:Await(1)
     pool:Abort()
     assert(ended > 0)
     local seen = ended
     for i = 1, 100000 do end
     assert(ended == seen)
   )");
+}
 
-  // One that scripts forget ends with its last reference, wherever that is dropped.
+TEST_F(RuntimeScripts, APoolThatScriptsForgetRunsItsJobsAndThenEnds) {
+  for (int round = 1; round <= 2; ++round) {
+    const std::weak_ptr pool = lua.Load(R"(
+      local pool, wanted = CS.Druv.Common.SmartThreadPool(2), ...
+      local function job() jobs:Await(wanted) jobs:Add() end
+      for i = 1, 2000 do pool:QueueUserWorkItem(job, i) end
+      return pool
+    )")
+                                   .Call<std::shared_ptr<Common::SmartThreadPool>>(jobs->count + 1);
+    Run("collectgarbage() collectgarbage()");
+    lua.Tick();
+    jobs->Add();
+    jobs->Await(round * 2001);
+    while (!pool.expired()) std::this_thread::yield();
+  }
+}
+
+TEST_F(RuntimeScripts, AJobGetsItsStateItselfAndNothingOfTheMainThread) {
   Run(R"(
-    local pool = CS.Druv.Common.SmartThreadPool(2)
-    pool:QueueUserWorkItem(function() ended = -1 end, 0)
-    pool = nil
+    local pool = CS.Druv.Common.SmartThreadPool(1)
+    local state, seen = {}
+    state.self = state
+    pool:QueueUserWorkItem(function(given) given.self.result = 7 end, state)
+    pool:QueueUserWorkItem(function(object) seen = object end, CS.scenix.SceneObject.Create "a")
     collectgarbage()
-    collectgarbage()
+    pool:QueueUserWorkItem(function() CS.scenix.SceneObject.Create "b" end)
+    pool:QueueUserWorkItem(function() CS.Druv.Base.StringEx.PrintThread("", state.result) end)
+    pool:QueueUserWorkItem(function() jobs:Add() end)
+    jobs:Await(1)
+    assert(state.result == 7 and seen.name == "a")
+    pool:Abort()
+    CS.scenix.Object.DestroyImmediate(seen)
   )");
-  lua.Tick();
+  EXPECT_THAT(log.Take(), ElementsAre(testing::HasSubstr("can only be used on the main thread"),
+                                      testing::EndsWith(":7")));
+}
+
+TEST_F(RuntimeScripts, JobsAndTheMainThreadEndEachOthersPools) {
+  Run(R"(
+    for round = 1, 50 do
+      local Pool, started = CS.Druv.Common.SmartThreadPool, CS.Druv.JobCounter()
+      local a, b, done = Pool(1), Pool(1), 0
+      local function job(other)
+        started:Add()
+        started:Await(2)
+        other:Abort()
+        done = done + 1
+      end
+      a:QueueUserWorkItem(job, b)
+      b:QueueUserWorkItem(job, a)
+      started:Await(2)
+      a:Abort()
+      b:Abort()
+      assert(done == 2)
+    end
+  )");
+  EXPECT_THAT(log.Take(), ElementsAre());
+}
+
+TEST_F(RuntimeScripts, AListenerOfAnEnvironmentThatHasEndedIsDropped) {
+  scenix::LuaEnv().Run("CS.Druv.Base.MessageManager.AddListener('ended', function() end)");
+  Run(R"(
+    local Messages, calls = CS.Druv.Base.MessageManager, 0
+    Messages.AddListener("ended", function() calls = calls + 1 end)
+    Messages.Broadcast("ended")
+    Messages.Broadcast("ended")
+    Messages.Clear()
+    assert(calls == 2)
+  )");
+  EXPECT_THAT(log.Take(), ElementsAre());
 }
 
 TEST_F(RuntimeScripts, AListenerCanBeTakenBack) {

@@ -1,6 +1,6 @@
 #include "core/runtime/smart_thread_pool.h"
 
-#include <algorithm>
+#include <atomic>
 #include <condition_variable>
 #include <deque>
 #include <exception>
@@ -12,6 +12,8 @@
 
 #include "core/runtime/class_pool.h"
 #include "engine/base/log.h"
+#include "engine/lua/lua_env.h"
+#include "engine/lua/lua_threads.h"
 #include "engine/lua/script_lock.h"
 #include "engine/object/register.h"
 
@@ -25,14 +27,26 @@ struct SmartThreadPool::Jobs {
   ClassPool<JobWorker> m_JobWorkerPool{&Reset, &Reset};
   bool m_Abort = false;
   size_t endedWorkers = 0;
+  std::shared_ptr<SmartThreadPool> owner;  // while jobs wait for its workers
+  std::atomic<bool> isAwaitedByJob = false;
+
+  static inline thread_local const Jobs* ofThisThread = nullptr;
+
+  struct Turn {
+    std::shared_ptr<SmartThreadPool> owner;
+    JobWorker work;
+  };
 
   static void Reset(const std::shared_ptr<JobWorker>& record) { *record = {}; }
 
   void Run() {
+    ofThisThread = this;
     while (const auto next = WaitForJob()) {
-      if (!next->job) continue;
+      if (!next->work.job) continue;
       try {
-        next->job(next->parameter);
+        next->work.job(next->work.parameter);
+      } catch (const scenix::ScriptEnded&) {
+        continue;
       } catch (const std::exception& error) {
         scenix::Log::Exception(error);
       }
@@ -43,13 +57,14 @@ struct SmartThreadPool::Jobs {
   }
 
   // Nothing once the pool is to end.
-  std::optional<JobWorker> WaitForJob() {
+  std::optional<Turn> WaitForJob() {
     std::unique_lock lock(m_JobSyncRoot);
     changed.wait(lock, [&] { return m_Abort || !m_JobQueue.empty(); });
     if (m_Abort) return std::nullopt;
     const std::shared_ptr<JobWorker> record = std::move(m_JobQueue.front());
     m_JobQueue.pop_front();
-    JobWorker next = *record;
+    Turn next{owner, *record};
+    if (m_JobQueue.empty()) owner = nullptr;
     m_JobWorkerPool.Release(record);
     return next;
   }
@@ -80,27 +95,34 @@ SmartThreadPool::~SmartThreadPool() {
 }
 
 void SmartThreadPool::QueueUserWorkItem(const WaitCallback& callBack, const scenix::Value& state) {
+  JobWorker work{callBack, state};
+  scenix::PrepareForWorker(work.job, work.parameter);
   std::lock_guard lock(jobs_->m_JobSyncRoot);
   std::shared_ptr<JobWorker> record = jobs_->m_JobWorkerPool.Get();
-  record->job = callBack;
-  record->parameter = state;
+  *record = std::move(work);
   jobs_->m_JobQueue.push_back(std::move(record));
+  if (!jobs_->m_Abort && !m_Threads.empty()) jobs_->owner = weak_from_this().lock();
   jobs_->changed.notify_one();
 }
 
 void SmartThreadPool::Abort() {
-  const bool inside = std::any_of(m_Threads.begin(), m_Threads.end(), [](const auto& thread) {
-    return thread.get_id() == std::this_thread::get_id();
-  });
-  // A job doesn't wait, and must not let others into a script that it is in the middle of.
-  std::optional<scenix::ScriptLock::Pause> pause;
-  if (!inside) pause.emplace();
-  std::deque<std::shared_ptr<JobWorker>> dropped;  // let go after the lock
+  // Two jobs that end each other's pools must not both wait.
+  const Jobs* const caller = Jobs::ofThisThread;
+  if (caller != nullptr && caller != jobs_.get()) jobs_->isAwaitedByJob = true;
+  const bool waits = caller == nullptr || (caller != jobs_.get() && !caller->isAwaitedByJob);
+
+  std::shared_ptr<SmartThreadPool> owner;  // these are let go after the locks
+  std::deque<std::shared_ptr<JobWorker>> dropped;
+  {
+    std::lock_guard lock(jobs_->m_JobSyncRoot);
+    jobs_->m_Abort = true;
+    owner.swap(jobs_->owner);
+    dropped.swap(jobs_->m_JobQueue);
+    jobs_->changed.notify_all();
+  }
+  if (!waits) return;
+  const scenix::ScriptLock::Pause pause;  // a running job may be waiting for its script
   std::unique_lock lock(jobs_->m_JobSyncRoot);
-  jobs_->m_Abort = true;
-  dropped.swap(jobs_->m_JobQueue);
-  jobs_->changed.notify_all();
-  if (inside) return;
   jobs_->changed.wait(lock, [&] { return jobs_->endedWorkers == m_Threads.size(); });
 }
 
@@ -121,6 +143,7 @@ static const auto kJobWorker =
 
 static const auto kSmartThreadPool =
     scenix::Register<SmartThreadPool>()
+        .AnyThread()
         .Constructor<int>()
         .Property<&SmartThreadPool::GetThreadCount>("m_ThreadCount")
         .Property<&SmartThreadPool::GetJobQueue>("m_JobQueue")

@@ -17,10 +17,12 @@ struct JobWorker {
 };
 
 // Threads that run jobs in the order of queueing. A job that fails is logged. A job of a script
-// waits for the script's environment, so it doesn't run beside the main thread's scripts.
+// waits for the script's environment, so it doesn't run beside the main thread's scripts; it is
+// dropped once that has ended.
 //
-// Any thread may queue jobs and end the pool, also a job of its own.
-class SmartThreadPool {
+// Any thread may queue jobs and end the pool, also a job of its own. A pool in a shared_ptr, as
+// those of scripts are, is held by its jobs until they are done.
+class SmartThreadPool : public std::enable_shared_from_this<SmartThreadPool> {
  public:
   explicit SmartThreadPool(int threadCount);  // 0: jobs wait for ever
   ~SmartThreadPool();                         // ends the pool as Abort does
@@ -30,7 +32,8 @@ class SmartThreadPool {
   void QueueUserWorkItem(const WaitCallback& callBack, const scenix::Value& state);
 
   // Drops the waiting jobs and returns once the running ones are done and every worker has ended;
-  // inside a job of this pool it returns at once. Jobs queued later never run.
+  // inside a job of this pool it returns at once, and so it does in a job that another job is
+  // waiting for in Abort. Jobs queued later never run.
   void Abort();
 
   int GetThreadCount() const { return static_cast<int>(m_Threads.size()); }
