@@ -39,23 +39,48 @@ double CCallbackResponse::timeSinceStartup() const {
   return scenix::Time::SinceStartup() - _start;
 }
 
-const std::string& CCallbackResponse::text() {
-  if (_text.empty()) _text = GetText();
-  return _text;
+scenix::Bytes CCallbackResponse::data() const {
+  std::lock_guard lock(mutex_);
+  return _dataS;
+}
+
+std::string CCallbackResponse::text() {
+  std::unique_lock lock(mutex_);
+  if (!_text.empty()) return _text;
+  const bool isWhole = !isServing_;
+  lock.unlock();
+  std::string decoded = GetText();
+  lock.lock();
+  if (isWhole) _text = decoded;
+  return decoded;
+}
+
+std::string CCallbackResponse::error() const {
+  std::lock_guard lock(mutex_);
+  return _error;
+}
+
+std::shared_ptr<IRequest> CCallbackResponse::GetRequest() const {
+  std::lock_guard lock(mutex_);
+  return pRequest.lock();
 }
 
 std::string CCallbackResponse::GetText() {
-  if (_dataS.empty()) return {};
+  const scenix::Bytes body = data();
+  if (body.empty()) return {};
   const std::string encoding = GetTextEncoder();
-  if (encoding == "utf-16" || encoding == "utf-16be") return Common::DecodeText(_dataS, encoding);
+  if (encoding == "utf-16" || encoding == "utf-16be") return Common::DecodeText(body, encoding);
   return basetools::StringEncoding(encoding).Decode(
-      {reinterpret_cast<const char*>(_dataS.data()), _dataS.size()});
+      {reinterpret_cast<const char*>(body.data()), body.size()});
 }
 
 std::string CCallbackResponse::GetTextEncoder() const {
-  const size_t equals = mContentType.find('=', scenix::ToLower(mContentType).find("charset"));
+  std::unique_lock lock(mutex_);
+  const std::string type = mContentType;
+  lock.unlock();
+  const size_t equals = type.find('=', scenix::ToLower(type).find("charset"));
   if (equals == std::string::npos) return kUtf8;
-  const std::string_view rest = std::string_view(mContentType).substr(equals + 1);
+  const std::string_view rest = std::string_view(type).substr(equals + 1);
   const std::string_view name = WithoutQuotes(rest.substr(0, rest.find(';')));
   if (name.empty()) return kUtf8;
   try {
@@ -80,19 +105,28 @@ EMHTTP_METHOD CCallbackResponse::GetCurrentHttpMethod() {
 }
 
 void CCallbackResponse::Init(const std::vector<std::shared_ptr<IRequest>>& args) {
+  {
+    std::lock_guard lock(mutex_);
+    if (isServing_ && !pRequest.expired()) {
+      throw scenix::Error("the handler serves another request: " + url);
+    }
+    isServing_ = true;
+    if (!args.empty()) pRequest = args.front();
+  }
   AssetBundleManager::TrackEvent("VeziDiva",
                                  {{"url", url}, {"num", _id}, {"method", EnumName(cMethod)}});
-  if (!args.empty()) pRequest = args.front();
 }
 
 void CCallbackResponse::ReceiveDownloadLength(int64_t total, const std::string& contentType,
                                               const std::string&) {
+  std::lock_guard lock(mutex_);
   m_totalByteLength = total;
   mContentType = contentType;
 }
 
 bool CCallbackResponse::OnDataStream(const scenix::Bytes& pData, uint32_t dwLen, float fProgress,
                                      const std::string&) {
+  std::lock_guard lock(mutex_);
   if (pData.empty()) {
     m_nowLength = static_cast<int64_t>(static_cast<double>(m_totalByteLength) * fProgress);
   } else {
@@ -104,9 +138,13 @@ bool CCallbackResponse::OnDataStream(const scenix::Bytes& pData, uint32_t dwLen,
 
 void CCallbackResponse::OnResponse(const scenix::Bytes& pContent, uint32_t dwLen,
                                    const std::string&) {
+  std::unique_lock lock(mutex_);
   if (!_error.empty()) {
-    StringEx::PrintThread("", {"OnResponse out when _error", int32_t{gettid()}, GetDesc(),
-                               m_nowLength, m_totalByteLength});
+    const int64_t now = m_nowLength;
+    const int64_t total = m_totalByteLength;
+    lock.unlock();
+    StringEx::PrintThread("",
+                          {"OnResponse out when _error", int32_t{gettid()}, GetDesc(), now, total});
   } else if (!pContent.empty() && m_nowLength < dwLen) {
     Append(pContent, std::max<int64_t>(m_nowLength, 0), dwLen);
     m_nowLength = dwLen;
@@ -124,14 +162,20 @@ void CCallbackResponse::Append(const scenix::Bytes& from, size_t begin, size_t e
 }
 
 void CCallbackResponse::OnError(uint32_t dwError, const std::string& err, const std::string&) {
-  _error = scenix::Format("{0}|{1}", dwError, err);
-  StringEx::PrintError("", {_error});
+  const std::string text = scenix::Format("{0}|{1}", dwError, err);
+  std::unique_lock lock(mutex_);
+  _error = text;
+  lock.unlock();
+  StringEx::PrintError("", {text});
 }
 
 void CCallbackResponse::OnLocation(const std::string&, const std::string&) {}
 
 void CCallbackResponse::CompleteTask() {
-  OnCallback(shared_from_this(), _error.empty());
+  std::unique_lock lock(mutex_);
+  isServing_ = false;
+  lock.unlock();
+  OnCallback(shared_from_this(), error().empty());
 }
 
 // `callback` belongs to the main thread, so it is only looked at there.
@@ -145,8 +189,9 @@ void CCallbackResponse::OnCallback(const std::shared_ptr<CCallbackResponse>& cCa
 
 void CCallbackResponse::CallOwner(const CCallbackResponse& named, bool success) {
   if (!callback) return;
-  if (!_error.empty()) {
-    StringEx::PrintError("", {"OnCallbackErr", _error});
+  const std::string failure = error();
+  if (!failure.empty()) {
+    StringEx::PrintError("", {"OnCallbackErr", failure});
     success = false;
   }
   AssetBundleManager::TrackEvent("VeziDivaEnd",
@@ -155,7 +200,7 @@ void CCallbackResponse::CallOwner(const CCallbackResponse& named, bool success) 
                                   {"num", _id},
                                   {"timeSinceStartup", timeSinceStartup()},
                                   {"method", EnumName(named.cMethod)},
-                                  {"err", _error.empty() ? scenix::Value() : _error}});
+                                  {"err", failure.empty() ? scenix::Value() : failure}});
   std::exchange(callback, nullptr)(shared_from_this(), success);
 }
 

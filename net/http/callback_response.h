@@ -1,6 +1,7 @@
 #pragma once
 
 #include <memory>
+#include <mutex>
 #include <string>
 
 #include "core/runtime/static_cleanup.h"
@@ -10,7 +11,8 @@
 namespace Druv::Base {
 
 // Collects the answer to one request in memory and calls its owner back once, on the main thread.
-// The owner makes it there, in a shared_ptr, and reads it only from the callback on.
+// The owner makes it there, in a shared_ptr. What it reads before the callback is what a worker has
+// brought so far. It serves one request at a time: Init throws Error while another one runs.
 class CCallbackResponse : public HTTP_Response_Handler,
                           public IStaticCleanup,
                           public std::enable_shared_from_this<CCallbackResponse> {
@@ -25,11 +27,11 @@ class CCallbackResponse : public HTTP_Response_Handler,
 
   CCallbackResponse();
 
-  const scenix::Bytes& data() const noexcept { return _dataS; }
-  const std::string& text();  // decoded at first use, by the answer's character set
-  const std::string& error() const noexcept { return _error; }  // "code|reason"; empty: none
-  double timeSinceStartup() const;                              // the request's age in seconds
-  std::shared_ptr<IRequest> GetRequest() const { return pRequest.lock(); }  // while it runs
+  scenix::Bytes data() const;
+  std::string text();               // decoded at first use, by the answer's character set
+  std::string error() const;        // "code|reason"; empty: none
+  double timeSinceStartup() const;  // the request's age in seconds
+  std::shared_ptr<IRequest> GetRequest() const;  // while it runs
 
   virtual std::string GetText();
   std::string GetTextEncoder() const;  // the name of an encoding that the platform knows
@@ -60,6 +62,8 @@ class CCallbackResponse : public HTTP_Response_Handler,
 
   const int32_t _id;
   const double _start;
+  mutable std::mutex mutex_;  // guards what follows; nothing is logged under it
+  bool isServing_ = false;
   std::weak_ptr<IRequest> pRequest;
   int64_t m_totalByteLength = 0;
   int64_t m_nowLength = 0;

@@ -106,12 +106,30 @@ TEST_F(HttpFacade, TheBackendsDifferInWhatTheyAskAndAccept) {
   EXPECT_THAT(Fetch(EHHTTP_METHOD_SCENIXWEB, {.status = 404}), StartsWith("404|30:404:404"));
 }
 
+TEST_F(HttpFacade, AHandlerServesOneRequestAndMayBeReadMeanwhile) {
+  const scenix::TestServer server([](const Request&) {
+    return Answer{.body = std::string(300'000, 'x'), .holdAfter = 299'999};
+  });
+  const auto response = Begin(EMHTTP_METHOD_HTTPWEB, server.Url("/"));
+  lua.GetGlobals().Set("response", response);
+  lua.Run(R"(
+    local http = CS.Druv.Base.CHttp.Instance
+    local isGood, text = pcall(http.Request, http, response.cMethod, response.url, response)
+    assert(not isGood and text:find "serves another request", text)
+  )");
+  const scenix::LuaFunction size = lua.Load("return #response.text");
+  EXPECT_TRUE(RunUntil([&] { return size.Call<int>() == 299'999; }));
+  response->GetRequest()->Release();
+  Notes();
+  EXPECT_EQ(server.GetRequests().size(), 1u);
+}
+
 // The handler's log lines go to scripts that listen.
 TEST_F(HttpFacade, AScriptMayReleaseARequestWhoseWorkerWaitsForTheScripts) {
   struct Talkative : CCallbackResponse {
     void OnError(uint32_t, const std::string&, const std::string&) override {
       hasBegun.count_down();
-      lua->Run("note('heard')");
+      lua->Run("isHeard = true");
     }
     scenix::LuaEnv* lua;
     std::latch hasBegun{1};
@@ -125,8 +143,7 @@ TEST_F(HttpFacade, AScriptMayReleaseARequestWhoseWorkerWaitsForTheScripts) {
                          response->hasBegun.wait();
                          response->GetRequest()->Release();
                        }));
-  Run("release()");
-  EXPECT_EQ(Notes(), "heard");
+  Run("release() assert(isHeard)");
 }
 
 TEST_F(HttpFacade, AStalledBodyTimesOut) {
