@@ -26,6 +26,7 @@
 namespace Druv::Script {
 namespace {
 
+using scenix::AnyCaller;
 using scenix::Class;
 
 constexpr int kShares = 8;  // of the classes; each has a process
@@ -37,15 +38,8 @@ constexpr const char* kConfig = R"({"CHANNEL_ID": 1, "CHANNEL_TAG": "test",
 
 constexpr std::string_view kLeftOut[] = {
     "scenix.FrameLoop.Quit",
-    // A known fault: a script's job on a worker, while another script aborts or ends the pool.
-    "Druv.Common.SmartThreadPool.QueueUserWorkItem",
     "CaptureImage.CaptureScreenshotMgr.CaptureScreenshot",  // each holds a frame up for its file
 };
-
-int Setting(const char* name, int usual) {
-  const char* text = std::getenv(name);
-  return text == nullptr ? usual : std::atoi(text);
-}
 
 std::vector<const Class*> AllClasses() {
   std::vector<const Class*> classes = Class::All();
@@ -76,14 +70,14 @@ class AbusedGame : ScriptGame {
 
   // Gives how many calls raised no error.
   int Abuse(const std::vector<const Class*>& classes) {
-    scenix::AnyCaller caller(*LuaEnvironment::LuaEnv(), AllClasses(), kLeftOut);
+    AnyCaller caller(*LuaEnvironment::LuaEnv(), AllClasses(), kLeftOut);
     int good = 0;
     for (const Class* type : classes) {
       std::fprintf(stderr, "%s\n", type->GetFullName().c_str());
-      alarm(Setting("ANY_CALL_SECONDS", 120));  // for a call that never ends
+      alarm(AnyCaller::Setting("ANY_CALL_SECONDS", 120));  // for a call that never ends
       const int32_t firstId = scenix::SceneObject::Create("first")->GetInstanceId();
-      caller.Begin(*type, Setting("ANY_CALL_SEED", 1));
-      for (int frame = Setting("ANY_CALL_FRAMES", 4); frame > 0; --frame) {
+      caller.Begin(*type, AnyCaller::Setting("ANY_CALL_SEED", 1));
+      for (int frame = AnyCaller::Setting("ANY_CALL_FRAMES", 4); frame > 0; --frame) {
         good += caller.Use(kCallsInFrame);
         scenix::FrameLoop::Step(0.05);
       }
