@@ -12,6 +12,7 @@
 #include "engine/asset/byte_source.h"
 #include "engine/base/error.h"
 #include "engine/device/device.h"
+#include "engine/frame/fixed_step.h"
 #include "engine/frame/frame_loop.h"
 #include "engine/scene/scenes.h"
 
@@ -52,6 +53,7 @@ int main(int count, char** arguments) {
     if (!scenix::Scenes::LoadAsync(0)) {
       throw Error("the package " + options.package.string() + " has no scene to start with");
     }
+    scenix::FixedStep::SetSeconds(options.step);
     scenix::FrameLoop::Run(options.frames);
     scenix::FrameLoop::Reset();
   } catch (const std::exception& error) {

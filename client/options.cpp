@@ -11,7 +11,7 @@ namespace client {
 namespace {
 
 constexpr char kUsage[] =
-    "usage: client [--frames N] [--package DIR] [--data DIR] [--profile FILE]";
+    "usage: client [--frames N] [--step SECONDS] [--package DIR] [--data DIR] [--profile FILE]";
 
 int64_t ReadCount(std::string_view text) {
   int64_t count = 0;
@@ -20,6 +20,15 @@ int64_t ReadCount(std::string_view text) {
     throw scenix::Error("--frames takes a whole number, not \"" + std::string(text) + "\"");
   }
   return count;
+}
+
+double ReadSeconds(std::string_view text) {
+  double seconds = 0;
+  const auto read = std::from_chars(text.data(), text.data() + text.size(), seconds);
+  if (read.ec != std::errc() || read.ptr != text.data() + text.size()) {
+    throw scenix::Error("--step takes seconds, not \"" + std::string(text) + "\"");
+  }
+  return seconds;
 }
 
 }  // namespace
@@ -32,6 +41,8 @@ Options ReadOptions(std::span<char* const> arguments) {
     const char* value = arguments[i + 1];
     if (name == "--frames")
       options.frames = ReadCount(value);
+    else if (name == "--step")
+      options.step = ReadSeconds(value);
     else if (name == "--package")
       options.package = value;
     else if (name == "--data")

@@ -10,6 +10,7 @@
 
 #include "engine/base/guard.h"
 #include "engine/frame/dispatcher.h"
+#include "engine/frame/fixed_step.h"
 #include "engine/frame/jobs.h"
 #include "engine/frame/routine_scheduler.h"
 #include "engine/frame/time.h"
@@ -103,13 +104,18 @@ void FrameLoop::Run(int64_t frames) {
   const QuitSignals signals;
   const auto period = [] {
     const int rate = target_rate > 0 ? target_rate : kPlatformRate;
-    return std::chrono::duration_cast<Clock::duration>(std::chrono::duration<double>(1.0 / rate));
+    const double seconds = FixedStep::GetSeconds() > 0 ? FixedStep::kShortestFrame : 1.0 / rate;
+    return std::chrono::duration_cast<Clock::duration>(std::chrono::duration<double>(seconds));
   };
   auto begun = Clock::now() - period();
+  bool wasFixed = false;
   for (int64_t i = 0; !quitting && (frames == 0 || i < frames); ++i) {
     std::this_thread::sleep_until(begun + period());
     const auto now = Clock::now();
-    Step(std::chrono::duration<double>(now - std::exchange(begun, now)).count());
+    const double spent = std::chrono::duration<double>(now - std::exchange(begun, now)).count();
+    const bool isFixed = FixedStep::GetSeconds() > 0;
+    if (isFixed != std::exchange(wasFixed, isFixed)) Time::SetManual(isFixed);
+    Step(isFixed ? FixedStep::GetSeconds() : spent);
   }
   RaiseGuarded(Quitting());
 }
@@ -166,6 +172,7 @@ void FrameLoop::Reset() {
   Time::Reset();
   physics_backlog = 0;
   target_rate = -1;
+  FixedStep::SetSeconds(0);
   quitting = false;
 }
 
