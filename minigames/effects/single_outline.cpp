@@ -16,7 +16,7 @@ using Effect = SingleOutlineEffect;
 
 namespace {
 
-enum { kLinesBetweenPass, kCombinePass };
+enum { kLinesBetweenPass, kOutlineCombinePass };
 constexpr char kCameraName[] = "Outline Camera";
 constexpr int kDepthBits = 16;
 constexpr float kOutlineReferenceHeight = 360;
@@ -249,7 +249,7 @@ void Effect::OnRenderImage(Target source, Target destination) {
     Drawing::BlitTo(source, extraRenderTexture, outlineShaderMaterial, kLinesBetweenPass);
     outlineShaderMaterial->SetTexture(kSource, extraRenderTexture);
   }
-  Drawing::BlitTo(source, destination, outlineShaderMaterial, kCombinePass);
+  Drawing::BlitTo(source, destination, outlineShaderMaterial, kOutlineCombinePass);
 }
 
 void Effect::OnDestroy() {
