@@ -1,10 +1,14 @@
 #include <atomic>
 #include <memory>
+#include <optional>
 #include <string>
+#include <string_view>
 #include <thread>
 #include <utility>
 #include <vector>
 
+#include <fmt/core.h>
+#include <gmock/gmock.h>
 #include <gtest/gtest.h>
 
 #include "engine/base/log_recorder.h"
@@ -37,6 +41,9 @@ class Stall : public Shop {
   std::vector<int> Sort(std::vector<int> prices);
   int GetLevel() const;
   int Inline() { return 1; }
+  std::string_view Motto() const;
+  std::string Weigh(std::string ware, scenix::Vector3 size, float grams, bool isFresh, int64_t a,
+                    int b, int c, const scenix::Class& kind, std::optional<int> d);
 
   std::string owner = "Mara";
 };
@@ -87,6 +94,14 @@ std::vector<int> Stall::Sort(std::vector<int> prices) {
 int Stall::GetLevel() const {
   return 1;
 }
+std::string_view Stall::Motto() const {
+  return "cheap";
+}
+std::string Stall::Weigh(std::string ware, scenix::Vector3 size, float grams, bool isFresh,
+                         int64_t a, int b, int c, const scenix::Class& kind, std::optional<int> d) {
+  return fmt::format("{} {} {} {} {} {} {} {} {}", ware, size.z, grams, isFresh, a, b, c,
+                     kind.GetShortName(), *d);
+}
 int FruitStall::Price(int count) const {
   return 3 * count;
 }
@@ -106,6 +121,8 @@ const auto kStall =
         .Method<&Stall::Safe>()
         .Method<&Stall::Sort>()
         .Method<&Stall::Inline>()
+        .Method<&Stall::Motto>()
+        .Method<&Stall::Weigh>()
         .Property<&Stall::GetLevel>("Level")
         .Field<&Stall::owner>();
 const auto kFruitStall = scenix::Register<FruitStall, Stall>().Method<&FruitStall::Price>();
@@ -188,6 +205,34 @@ TEST_F(Hotfix, ArgumentsAndResultsOfAllKinds) {
   stall.Haggle(price);
   EXPECT_EQ(price, 42);
   EXPECT_EQ(stall.Sort({3, 1, 2}), (std::vector<int>{1, 2, 3}));
+}
+
+// More than there are registers for, and a result in memory.
+TEST_F(Hotfix, ManyArgumentsReachReplacementAndMethod) {
+  const auto weigh = [](Stall&& stall) {
+    return stall.Weigh("a ware with a long name", {1, 2, 3}, 0.5f, true, 4, 5, 6, ClassOf<Stall>(),
+                       7);
+  };
+  EXPECT_EQ(Run(R"(
+    hotfix(FruitStall, "Weigh", function(stall, ...) return "like " .. Stall():Weigh(...) end)
+    hotfix(FruitStall, "Owner", function() return "Odo" end)
+    hotfix(FruitStall, "Motto", function() return "fresh" end)
+  )"),
+            "");
+  EXPECT_EQ(weigh(Stall()), "a ware with a long name 3 0.5 true 4 5 6 Stall 7");
+  EXPECT_EQ(weigh(FruitStall()), "like a ware with a long name 3 0.5 true 4 5 6 Stall 7");
+  const Stall stall;
+  EXPECT_EQ(&stall.Owner(), &stall.owner);
+  EXPECT_EQ(stall.Motto(), "cheap");
+  EXPECT_EQ(FruitStall().Motto(), "fresh");
+}
+
+TEST_F(Hotfix, AReplacementThatCallsItselfWithoutEndIsAnError) {
+  EXPECT_EQ(Run("hotfix(Stall, 'Tax', function(price) return Stall.Tax(price) end)"), "");
+  for (int i = 0; i < 2; ++i) {
+    EXPECT_THAT(Run("Stall.Tax(100)"), testing::HasSubstr("calls between scripts and the client"));
+  }
+  EXPECT_THROW(Stall::Tax(100), LuaError);
 }
 
 TEST_F(Hotfix, ReplacementsRunTheMethodAsItWasWritten) {

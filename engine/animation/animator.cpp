@@ -4,6 +4,7 @@
 #include <utility>
 
 #include "engine/animation/animation_clip.h"
+#include "engine/animation/applied_handler.h"
 #include "engine/base/guard.h"
 #include "engine/frame/time.h"
 #include "engine/object/register.h"
@@ -217,6 +218,8 @@ const auto kAnimator = Register<Animator, Component>()
                            .Method<Overload<void(std::string_view, float)>(&Animator::Play)>(0.f)
                            .Method<Overload<void(int32_t, float)>(&Animator::Play)>(0.f)
                            .Method<&Animator::GetCurrentState>();
+const auto kAppliedHandler = Extend<AnimationAppliedHandler>()
+                                 .Step<&AnimationAppliedHandler::OnDidApplyAnimationProperties>();
 }  // namespace
 
 }  // namespace scenix

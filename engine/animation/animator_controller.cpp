@@ -29,7 +29,10 @@ const auto kInfo = Register<AnimatorStateInfo>()
                        .Field<&AnimatorStateInfo::nameHash>()
                        .Field<&AnimatorStateInfo::length>()
                        .Field<&AnimatorStateInfo::normalizedTime>();
-const auto kBehaviour = Register<StateBehaviour, Asset>();
+const auto kBehaviour = Register<StateBehaviour, Asset>()
+                            .Step<&StateBehaviour::OnStateEnter>()
+                            .Step<&StateBehaviour::OnStateUpdate>()
+                            .Step<&StateBehaviour::OnStateExit>();
 const auto kParameter = Register<AnimatorParameter>()
                             .Field<&AnimatorParameter::name>()
                             .Field<&AnimatorParameter::type>()

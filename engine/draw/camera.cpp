@@ -191,6 +191,14 @@ const auto kCamera = Register<Camera, Component>()
                          .Method<&Camera::ScreenToRay>()
                          .Method<&Camera::CopyFrom>()
                          .Method<&Camera::Render>();
+const auto kRenderHooks = Extend<RenderHooks>()
+                              .Step<&RenderHooks::OnPreRender>()
+                              .Step<&RenderHooks::OnPostRender>()
+                              .Step<&RenderHooks::OnRenderImage>()
+                              .Step<&RenderHooks::OnWillRenderObject>()
+                              .Step<&RenderHooks::OnRenderObject>()
+                              .Step<&RenderHooks::OnBecameVisible>()
+                              .Step<&RenderHooks::OnBecameInvisible>();
 
 }  // namespace
 

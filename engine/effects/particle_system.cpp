@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 
+#include "engine/effects/particle_receiver.h"
 #include "engine/effects/particle_renderer.h"
 #include "engine/frame/time.h"
 #include "engine/object/register.h"
@@ -143,6 +144,9 @@ const auto kParticles = Register<ParticleSystem, Component>()
                             .Method<&ParticleSystem::Clear>(true)
                             .Method<&ParticleSystem::Simulate>(true, true, true)
                             .Method<&ParticleSystem::IsPlaying>();
+const auto kParticleReceiver = Extend<ParticleReceiver>()
+                                   .Step<&ParticleReceiver::OnParticleCollision>()
+                                   .Step<&ParticleReceiver::OnParticleTrigger>();
 }  // namespace
 
 }  // namespace scenix

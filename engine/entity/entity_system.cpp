@@ -50,7 +50,11 @@ void SystemGroup::Sort() {
 }
 
 namespace {
-const auto kSystem = Register<EntitySystem>().Field<&EntitySystem::Enabled>();
+const auto kSystem = Register<EntitySystem>()
+                         .Field<&EntitySystem::Enabled>()
+                         .Step<&EntitySystem::OnCreate>()
+                         .Step<&EntitySystem::OnUpdate>()
+                         .Step<&EntitySystem::OnDestroy>();
 const auto kGroup = Register<SystemGroup, EntitySystem>();
 const auto kInitialization = Register<InitializationGroup, SystemGroup>();
 const auto kSimulation = Register<SimulationGroup, SystemGroup>();

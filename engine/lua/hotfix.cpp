@@ -1,5 +1,6 @@
 #include "engine/lua/hotfix.h"
 
+#include <algorithm>
 #include <lua.hpp>
 #include <optional>
 #include <string>
@@ -16,6 +17,7 @@
 #include "engine/lua/lua_value.h"
 #include "engine/lua/script_object.h"
 #include "engine/object/class.h"
+#include "engine/object/type_of.h"
 
 namespace scenix {
 
@@ -25,9 +27,8 @@ namespace {
 class Loan {
  public:
   Loan(lua_State* state, const FunctionType& type, void* const* slots) noexcept : state_(state) {
-    if (type.parameters.empty() || type.parameters[0].type->form != TypeInfo::Form::Shared) return;
-    const Value object = type.parameters[0].type->toValue(slots[0]);
-    const SharedObject* shared = object.As<SharedObject>();
+    if (type.parameters.empty() || type.parameters[0].type != &TypeOf<Value>()) return;
+    const SharedObject* shared = static_cast<const Value*>(slots[0])->As<SharedObject>();
     if (shared == nullptr || std::get_deleter<LentObject>(shared->object) == nullptr) return;
     if (Find(*shared->type, shared->object.get()) != nullptr) return;  // a call around this one's
     type_ = shared->type;
@@ -65,8 +66,9 @@ class Replacement final : public ScriptFunction {
     std::optional<LuaEntry> entry;
     try {
       entry.emplace(function_->Core());
-    } catch (const Error&) {
-      throw HotfixSlot::Gone();
+    } catch (const Error& error) {
+      if (function_->Core().GetEnvironment() == nullptr) throw HotfixSlot::Gone();
+      throw Described(error);
     }
     const Loan loan(entry->State(), type, slots);
     try {
@@ -74,11 +76,15 @@ class Replacement final : public ScriptFunction {
     } catch (const LuaError&) {
       throw;
     } catch (const Error& error) {
-      throw Error(fmt::format("replacement of {}: {}", slot_.GetFullName(), error.what()));
+      throw Described(error);
     }
   }
 
  private:
+  Error Described(const Error& error) const {
+    return Error(fmt::format("replacement of {}: {}", slot_.GetFullName(), error.what()));
+  }
+
   const HotfixSlot& slot_;
   std::shared_ptr<LuaHeld> function_;
 };
@@ -95,23 +101,23 @@ const Class& PatchedClass(lua_State* state) {
   throw Error(fmt::format("hotfix: expected a class, got {}", luaL_typename(state, 1)));
 }
 
-// All places where the class's own methods of this name can be replaced.
+// All places where the class's methods of this name can be replaced.
 std::vector<HotfixSlot*> SlotsOf(const Class& type, std::string_view method) {
-  std::vector<HotfixSlot*> slots = type.FindSlots(method);
+  std::vector<HotfixSlot*> slots = HotfixSlot::Find(type, method);
   if (!slots.empty()) return slots;
-  const MethodInfo* known = type.FindMethod(method);
   const std::string& name = type.GetFullName();
-  if (known == nullptr) throw Error(fmt::format("hotfix: {} has no method {}", name, method));
-  if (known->owner != &type) {
+  if (!type.HasHotfix() || type.IsOfEngine()) {
+    throw Error(fmt::format("hotfix: methods of {} can't be replaced", name));
+  }
+  const MethodInfo* known = type.FindMethod(method);
+  if (known == nullptr && !std::ranges::binary_search(HotfixSlot::GetNames(type), method)) {
+    throw Error(fmt::format("hotfix: {} has no method {}", name, method));
+  }
+  if (known != nullptr && known->owner != &type) {
     throw Error(
         fmt::format("hotfix: {} has {} from {}", name, method, known->owner->GetFullName()));
   }
-  for (const MethodInfo& other : type.GetMethods()) {
-    if (other.slot != nullptr) {
-      throw Error(fmt::format("hotfix: {}.{} has no code of its own", name, method));
-    }
-  }
-  throw Error(fmt::format("hotfix: methods of {} can't be replaced", name));
+  throw Error(fmt::format("hotfix: {}.{} has no code of its own", name, method));
 }
 
 // hotfix(class, method, functionOrNil)

@@ -15,7 +15,7 @@ class LuaHeld;
 //   hotfix(CS.Druv.Base.Config, "GetConfig", function(config, key) return "mine" end)
 //   hotfix(CS.Druv.Base.Config, "GetConfig", nil)            -- as it was written
 //
-// The function stands in for all methods of the name that the class itself declares. It gets the
+// The function stands in for all methods of the name, for the objects of that class. It gets the
 // object first, then the arguments, and returns the result and then the out parameters. What it
 // raises reaches the method's caller as an exception. To run the method as it was written, a
 // replacement takes itself out, calls the method and puts itself back.

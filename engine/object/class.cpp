@@ -8,7 +8,6 @@
 
 #include "engine/base/error.h"
 #include "engine/object/call_frame.h"
-#include "engine/object/hotfix_slot.h"
 
 namespace scenix {
 
@@ -40,6 +39,7 @@ const Member* FindNamed(const MemberList<Member>& members, std::string_view name
 void Class::Enter(std::string_view fullName, const std::type_info& type) {
   if (fullName_ != nullptr) throw Error(fmt::format("class registered twice: {}", fullName));
   fullName_ = new std::string(fullName);
+  type_ = &type;
   Registry& registry = TheRegistry();
   if (!registry.byFullName.emplace(*fullName_, this).second) {
     throw Error(fmt::format("two classes registered as {}", fullName));
@@ -112,19 +112,6 @@ std::vector<const MethodInfo*> Class::FindMethods(std::string_view name) const {
   return found;
 }
 
-std::vector<HotfixSlot*> Class::FindSlots(std::string_view methodName) const {
-  std::vector<HotfixSlot*> slots;
-  const auto add = [&](HotfixSlot* slot) {
-    if (slot != nullptr && slot->GetName() == methodName) slots.push_back(slot);
-  };
-  for (const MethodInfo& method : methods_) add(method.slot);
-  for (const FieldInfo& field : fields_) {
-    add(field.getSlot);
-    add(field.setSlot);
-  }
-  return slots;
-}
-
 const Constant* Class::FindConstant(std::string_view name) const noexcept {
   for (const Class* type = this; type != nullptr; type = type->base_) {
     if (const Constant* constant = FindNamed(type->constants_, name)) return constant;
@@ -143,6 +130,11 @@ SharedObject Class::CreateShared() const {
   if (createPlain_ != nullptr) return {{createPlain_(), deletePlain_}, this};
   if (createShared_ == nullptr) throw Error("no object can be made of " + GetFullName());
   return {createShared_(), this};
+}
+
+std::shared_ptr<void> Class::Share(void* object) const noexcept {
+  const std::shared_ptr<const void> owner = share_ == nullptr ? nullptr : share_(object);
+  return owner == nullptr ? nullptr : std::shared_ptr<void>(owner, object);
 }
 
 int Class::GetRank() const noexcept {

@@ -19,10 +19,28 @@
 
 namespace scenix {
 
-class HotfixSlot;
-
 // Receivers of fields and methods are passed as void*: an engine object as its Object*, a plain one
 // as the class that declares the member sees it (Class::Upcast), a static member's as null.
+
+// Finds a field in its object, or a static one.
+class FieldAddress {
+ public:
+  constexpr FieldAddress(std::nullptr_t = nullptr) noexcept {}
+  explicit FieldAddress(ptrdiff_t offset) noexcept : offset_(offset), isMember_(true) {}
+  explicit FieldAddress(void* variable) noexcept : variable_(variable) {}
+
+  void* operator()(void* object) const noexcept {
+    return isMember_ ? static_cast<char*>(object) + offset_ : variable_;
+  }
+  bool operator==(std::nullptr_t) const noexcept { return !isMember_ && variable_ == nullptr; }
+
+ private:
+  union {
+    void* variable_ = nullptr;
+    ptrdiff_t offset_;
+  };
+  bool isMember_ = false;
+};
 
 // A public field, property or event.
 struct FieldInfo {
@@ -34,12 +52,10 @@ struct FieldInfo {
   bool isStored = false;  // written to and read from scenes, templates and data assets
   bool isReadOnly = false;
   // Where the value lies; null for a property, which has a getter and, unless read-only, a setter.
-  void* (*address)(void* object) = nullptr;
+  FieldAddress address = nullptr;
   Invoker getter = nullptr;
   Invoker setter = nullptr;
   const TypeInfo* setterType = nullptr;
-  HotfixSlot* getSlot = nullptr;  // of a property's methods
-  HotfixSlot* setSlot = nullptr;
 
   Value Get(void* object) const;
   // Throws Error when the value doesn't fit or the field is read-only.
@@ -54,7 +70,6 @@ struct MethodInfo {
   const FunctionType* type = nullptr;
   std::vector<Value> defaults = {};  // of the last arguments
   Invoker invoke = nullptr;
-  HotfixSlot* slot = nullptr;  // null for methods that scripts can't replace
 
   // Calls the method: see CallWithValues.
   Value Call(void* object, std::span<const Value> arguments) const;
@@ -122,6 +137,7 @@ class Class {
 
   const std::string& GetFullName() const noexcept;
   std::string_view GetShortName() const noexcept;
+  const std::type_info& GetType() const noexcept { return *type_; }
   const Class* GetBase() const noexcept { return base_; }
   bool IsA(const Class& other) const noexcept {
     for (const Class* type = this; type != nullptr; type = type->base_) {
@@ -136,10 +152,8 @@ class Class {
   std::vector<const MethodInfo*> FindMethods(std::string_view name) const;
   const Constant* FindConstant(std::string_view name) const noexcept;
 
-  // The places where scripts can replace the class's own methods of this name, one for each
-  // overload; methods behind a property go by their own name.
-  std::vector<HotfixSlot*> FindSlots(std::string_view methodName) const;
-  bool HasHotfix() const noexcept { return hasHotfix_; }
+  // Whether scripts may replace its methods; see HotfixSlot.
+  bool HasHotfix() const noexcept { return hasHotfix_ && type_ != nullptr; }
 
   // Own members in order of registration.
   const MemberList<FieldInfo>& GetFields() const noexcept { return fields_; }
@@ -159,8 +173,12 @@ class Class {
   // Error for a class that can't be made that way.
   Object* CreateObject() const;
   SharedObject CreateShared() const;
+  // A share in a plain object of a class that knows its std::shared_ptr; else null.
+  std::shared_ptr<void> Share(void* object) const noexcept;
   const ClassReference& GetReference() const noexcept { return reference_; }
 
+  // Whether it is registered by the engine, not by the game's code.
+  bool IsOfEngine() const noexcept { return isOfEngine_; }
   // Whether it is an engine class, derived from Object.
   bool IsObject() const noexcept { return isObject_; }
 
@@ -182,10 +200,12 @@ class Class {
 
   ClassReference reference_{this};
   const std::string* fullName_ = nullptr;
+  const std::type_info* type_ = nullptr;
   const Class* base_ = nullptr;
   void* (*toBase_)(void*) = nullptr;
   const TypeInfo* container_ = nullptr;
   bool isObject_ = false;
+  bool isOfEngine_ = false;
   bool hasHotfix_ = true;
   int rank_ = kInherited;
   uint32_t callbacks_ = 0;
@@ -193,6 +213,7 @@ class Class {
   void* (*createPlain_)() = nullptr;
   void (*deletePlain_)(void*) = nullptr;
   std::shared_ptr<void> (*createShared_)() = nullptr;
+  std::shared_ptr<const void> (*share_)(void*) = nullptr;
   MemberList<FieldInfo> fields_;
   MemberList<MethodInfo> methods_;
   MemberList<MethodInfo> constructors_;

@@ -4,17 +4,13 @@
 #include <cstdint>
 #include <cstring>
 #include <mutex>
-#include <string>
 
-#include <dlfcn.h>
-#include <link.h>
 #include <linux/membarrier.h>
 #include <sys/mman.h>
 #include <sys/syscall.h>
 #include <unistd.h>
 
 #include "engine/base/error.h"
-#include "engine/base/format.h"
 
 // Where the compiler left room, one address for each function. Absent in a program without game
 // code.
@@ -29,6 +25,15 @@ namespace scenix {
 
 namespace {
 
+struct RelayCode {
+  unsigned char instructions[40];
+  intptr_t place;  // of relayContext, from the thread pointer
+  const void* context;
+  const void* target;
+};
+
+[[gnu::tls_model("initial-exec")]] thread_local const void* volatile relayContext = nullptr;
+
 #if defined(__x86_64__)
 
 // One instruction that does nothing and fills the word.
@@ -42,6 +47,19 @@ uint64_t JumpWord(const unsigned char* from, const void* to) noexcept {
   return 0x9090900000000000 | uint64_t{static_cast<uint32_t>(distance)} << 8 | 0xE9;
 }
 
+constexpr size_t kUsualRoom = 8;
+constexpr uint16_t kTwoNops = 0x9090;
+
+RelayCode EncodeRelay(intptr_t place, const void* context, const void* target) noexcept {
+  return {{0x4C, 0x8B, 0x15, 33,   0, 0, 0,  // mov r10, [place]
+           0x4C, 0x8B, 0x1D, 34,   0, 0, 0,  // mov r11, [context]
+           0x64, 0x4D, 0x89, 0x1A,           // mov fs:[r10], r11
+           0xFF, 0x25, 32,   0,    0, 0},    // jmp [target]
+          place,
+          context,
+          target};
+}
+
 #elif defined(__aarch64__)
 
 constexpr uint64_t kEmpty = 0xD503201FD503201F;  // two instructions that do nothing
@@ -53,6 +71,22 @@ uint64_t JumpWord(const unsigned char* from, const void* to) noexcept {
   return kEmpty << 32 | 0x14000000 | (static_cast<uint64_t>(distance >> 2) & 0x03FFFFFF);
 }
 
+constexpr size_t kUsualRoom = 32;
+constexpr uint64_t kTwoNops = kEmpty;
+
+RelayCode EncodeRelay(intptr_t place, const void* context, const void* target) noexcept {
+  constexpr uint32_t kInstructions[] = {0x58000150,   // ldr x16, place
+                                        0xD53BD051,   // mrs x17, tpidr_el0
+                                        0x8B100231,   // add x17, x17, x16
+                                        0x58000130,   // ldr x16, context
+                                        0xF9000230,   // str x16, [x17]
+                                        0x58000130,   // ldr x16, target
+                                        0xD61F0200};  // br x16
+  RelayCode code = {{}, place, context, target};
+  std::memcpy(code.instructions, kInstructions, sizeof(kInstructions));
+  return code;
+}
+
 #else
 
 constexpr uint64_t kEmpty = 0;
@@ -60,6 +94,13 @@ constexpr uint32_t kBranchTarget = 0;
 
 uint64_t JumpWord(const unsigned char*, const void*) noexcept {
   return 0;
+}
+
+constexpr size_t kUsualRoom = 0;
+constexpr uint8_t kTwoNops = 0;
+
+RelayCode EncodeRelay(intptr_t, const void*, const void*) noexcept {
+  return {};
 }
 
 #endif
@@ -141,11 +182,13 @@ void ReplaceWord(unsigned char* at, uint64_t word) noexcept {
   RefetchCode();
 }
 
+std::mutex codeMutex;  // two pieces of code may share a page
+constexpr char kCodeIsLocked[] = "the system doesn't let the program's code be changed";
+
 void ChangeCode(unsigned char* at, uint64_t word) {
-  static std::mutex mutex;  // two methods may share a page
-  std::lock_guard lock(mutex);
+  const std::lock_guard lock(codeMutex);
   const WritableCode writable(at, at + kWord);
-  if (!writable) throw Error("the system doesn't let the program's code be changed");
+  if (!writable) throw Error(kCodeIsLocked);
   ReplaceWord(at, word);
 }
 
@@ -167,7 +210,7 @@ __attribute__((constructor(101))) void JoinRooms() noexcept {
   }
   const WritableCode writable(reinterpret_cast<unsigned char*>(first),
                               reinterpret_cast<unsigned char*>(last) + kWord);
-  if (!writable) return;  // Obstacle tells
+  if (!writable) return;  // no method has room then
   for (const uintptr_t* room = begin; room != end; ++room) {
     auto* at = reinterpret_cast<unsigned char*>(*room);
     if (at != nullptr && ReadWord(at) == kEightNops) Store(at, kEmpty);
@@ -181,23 +224,14 @@ bool MethodEntry::HasRoom() const noexcept {
   return kEmpty != 0 && function_ != nullptr && ReadWord(RoomOf(function_)) == kEmpty;
 }
 
-std::string_view MethodEntry::Obstacle() const noexcept {
-  if (kEmpty == 0) return "not supported on this processor";
-  if (!HasRoom()) return "its code has no room for a replacement";
-  // Calls within one file are real ones only when the function could come from elsewhere.
-  Dl_info info;
-  void* found = nullptr;
-  if (dladdr1(function_, &info, &found, RTLD_DL_SYMENT) == 0 || info.dli_saddr != function_ ||
-      found == nullptr || ELF64_ST_BIND(static_cast<ElfW(Sym)*>(found)->st_info) != STB_GLOBAL) {
-    return "it is defined in a header or for one file only, so that callers may hold copies of it";
-  }
-  return {};
+bool MethodEntry::IsMarked() const noexcept {
+  const unsigned char* behind = RoomOf(function_) + kUsualRoom;
+  return HasRoom() && std::memcmp(behind, &kTwoNops, sizeof(kTwoNops)) == 0;
 }
 
 void MethodEntry::Lead(const void* target) const {
-  if (const std::string_view obstacle = Obstacle(); !obstacle.empty()) {
-    throw Error(std::string(obstacle));
-  }
+  if (kEmpty == 0) throw Error("not supported on this processor");
+  if (!HasRoom()) throw Error("its code has no room for a replacement");
   unsigned char* room = RoomOf(function_);
   const uint64_t jump = JumpWord(room, target);
   if (jump == 0) throw Error("its replacement is out of reach");
@@ -212,20 +246,32 @@ const void* MethodEntry::Body() const noexcept {
   return RoomOf(function_) + kWord;
 }
 
-const void* FindMethodCode(const std::type_info& type, std::array<uintptr_t, 2> method) noexcept {
-#ifdef __aarch64__
-  const bool isVirtual = (method[1] & 1) != 0;
-  const uintptr_t offset = method[0];
-#else
-  const bool isVirtual = (method[0] & 1) != 0;
-  const uintptr_t offset = method[0] - 1;
-#endif
-  if (!isVirtual) return reinterpret_cast<const void*>(method[0]);
-  const std::string symbol = std::string("_ZTV") + type.name();
-  const auto* table = static_cast<const char*>(dlsym(RTLD_DEFAULT, symbol.c_str()));
-  if (table == nullptr) return nullptr;        // a class of one file only
-  constexpr size_t kHead = 2 * sizeof(void*);  // before the table's first method
-  return *reinterpret_cast<const void* const*>(table + kHead + offset);
+const void* Relay::Make(const void* context, const void* target) {
+  // Among the program's data, which a jump from any of its methods reaches. The pages become code
+  // one by one, so they must hold nothing else.
+  constexpr size_t kLargestPage = 64 * 1024;
+  constexpr size_t kMostRelays = 32 * 1024;
+  static unsigned char memory[kMostRelays * sizeof(RelayCode) + 2 * kLargestPage];
+  static size_t count = 0;
+
+  const std::lock_guard lock(codeMutex);
+  if (count == kMostRelays) throw Error("too many methods have been replaced");
+  unsigned char* at = memory + kLargestPage + count * sizeof(RelayCode);
+  at -= reinterpret_cast<uintptr_t>(at) % sizeof(RelayCode);
+  // The same distance in every thread.
+  const intptr_t place = reinterpret_cast<intptr_t>(&relayContext) -
+                         reinterpret_cast<intptr_t>(__builtin_thread_pointer());
+  const RelayCode code = EncodeRelay(place, context, target);
+  const WritableCode writable(at, at + sizeof(code));
+  if (!writable) throw Error(kCodeIsLocked);
+  std::memcpy(at, &code, sizeof(code));
+  __builtin___clear_cache(reinterpret_cast<char*>(at), reinterpret_cast<char*>(at + sizeof(code)));
+  ++count;
+  return at;
+}
+
+const void* Relay::Context() noexcept {
+  return relayContext;
 }
 
 }  // namespace scenix

@@ -1,10 +1,5 @@
 #pragma once
 
-#include <array>
-#include <cstdint>
-#include <string_view>
-#include <typeinfo>
-
 namespace scenix {
 
 // The room for a jump that game code has at the entry of every function (cmake/folders.cmake).
@@ -15,12 +10,11 @@ class MethodEntry {
 
   // Whether the function was compiled with the room.
   bool HasRoom() const noexcept;
-  // Why calls of the function can't be led elsewhere; empty when they can. Asked while calls
-  // go to the function itself.
-  std::string_view Obstacle() const noexcept;
+  // Whether it was declared SCENIX_REPLACEABLE.
+  bool IsMarked() const noexcept;
 
   // From the return on, every call goes to `target`, a function of the same signature. Throws Error
-  // when there is an obstacle, or when the system doesn't let the code be changed.
+  // when there is no room, or when the system doesn't let the code be changed.
   void Lead(const void* target) const;
   // Calls go to the function itself again.
   void Restore() const;
@@ -32,8 +26,14 @@ class MethodEntry {
   const void* function_;
 };
 
-// The code of a virtual method as class `type` has it, from the bits of a pointer to the method.
-// Naming the method of an abstract class would ask the linker for code that there may not be.
-const void* FindMethodCode(const std::type_info& type, std::array<uintptr_t, 2> method) noexcept;
+// A few instructions that note a context for their thread and go on to a function, with all
+// arguments untouched. So one function can stand in for many methods and still tell them apart.
+class Relay {
+ public:
+  // Its code, which is there for the life of the process. Throws Error when none can be made.
+  static const void* Make(const void* context, const void* target);
+  // Of the relay that this thread came through last.
+  static const void* Context() noexcept;
+};
 
 }  // namespace scenix

@@ -1,6 +1,5 @@
 #pragma once
 
-#include <tuple>
 #include <type_traits>
 
 #include "engine/object/type_info.h"
@@ -34,8 +33,6 @@ template <class R, class... A>
 struct Shape<R (*)(A...)> {
   using Object = void;
   using Function = R(A...);
-  using Result = R;
-  using Arguments = std::tuple<A...>;
   static constexpr bool kNoThrow = false;
 };
 template <class T, class R, class... A>

@@ -1,17 +1,20 @@
 #pragma once
 
+#include <cstddef>
+#include <cstdint>
 #include <memory>
 #include <string>
 #include <string_view>
-#include <tuple>
 #include <type_traits>
+#include <typeinfo>
 #include <utility>
 
 #include "engine/object/any_thread.h"
 #include "engine/object/class.h"
-#include "engine/object/hotfix_thunk.h"
 #include "engine/object/method_shape.h"
 #include "engine/object/name_of.h"
+#include "engine/object/replaceable.h"
+#include "engine/object/signature.h"
 #include "engine/object/type_of.h"
 #include "engine/object/value_cast.h"
 
@@ -32,6 +35,14 @@ class Component;
 // The full name is the C++ name with dots: "Druv.Base.GameObjectPool", and "LogHelpBase" for
 // global::LogHelpBase. `Extend<T>()` adds members to a class that another file registers.
 //
+// Every method has a hot-fix slot (hotfix_slot.h), and so has each override of a virtual one, such
+// as a component's callbacks. A private step is named by a registration that initialises a static
+// member of its class, `static const bool kSteps;`:
+//
+//   const bool Net::kSteps = scenix::Extend<Net>().Step<&Net::ExecutePacket>("executePacket");
+//
+// Steps of a base hold for all classes derived from it; it needn't be registered itself.
+//
 // What the C++ types mean to scripts and to calls by name:
 //   T&                 a further result, not an argument
 //   InOut<T>           an argument that is also a further result
@@ -41,95 +52,79 @@ class Component;
 //   const Class&       a class                T                    a copy of a registered class
 //   std::vector<T>, OrderedMap<K, T>          copied; hold them in a shared_ptr to share them
 
-// What registrations of every type have in common: enters members into a Class.
+// What registrations of every type have in common: enters members into a Class. Registrations are
+// the dearest part of the build, so the templates below only hand their arguments on to this.
 class Registrar {
  public:
-  explicit Registrar(Class& type) noexcept : class_(type) {}
+  Registrar(Class& type, const std::type_info& cppType) noexcept : class_(type), type_(cppType) {}
+
+  // For a registration that initialises a static member.
+  operator bool() const noexcept { return true; }
 
  protected:
   struct Kind {
     bool isObject = false;
+    bool isOfEngine = true;
     uint32_t callbacks = 0;
     Object* (*createObject)() = nullptr;
     void* (*createPlain)() = nullptr;
     void (*deletePlain)(void*) = nullptr;
     std::shared_ptr<void> (*createShared)() = nullptr;  // for classes that know their shared_ptr
+    std::shared_ptr<const void> (*share)(void*) = nullptr;  // the same
+    const Class* base = nullptr;
+    const std::type_info* baseType = nullptr;
+    void* (*toBase)(void*) = nullptr;
   };
-  void Enter(std::string_view fullName, const std::type_info& type, const Kind& kind,
-             const Class* base, void* (*toBase)(void*));
-  // Names are plain, or the compiler's text that holds them; see name_of.h.
-  void AddField(std::string_view name, const TypeInfo& type, bool isStatic, bool isReadOnly,
-                void* (*address)(void*));
-  void AddProperty(std::string_view name, bool isStatic, const TypeInfo& type, Invoker getter,
-                   const TypeInfo* setterType, Invoker setter);
-  MethodInfo& AddMethod(std::string_view name, bool isStatic, const FunctionType& type,
-                        Invoker invoke);
-  void SetDefaults(std::vector<Value> defaults);
-  void AddConstructor(const FunctionType& type, Invoker invoke);
+  // Throws Error when it leaves out a base that is registered.
+  void Enter(std::string_view fullName, const Kind& kind);
+  // Names are plain, or the compiler's text that holds them; see name_of.h. A method whose name is
+  // empty has that of its code.
+  void AddField(std::string_view name, const TypeInfo& type, bool isReadOnly,
+                const std::type_info& owner, ptrdiff_t offset);
+  void AddVariable(std::string_view name, const TypeInfo& type, bool isReadOnly,
+                   const void* variable);
+  void AddProperty(std::string_view name, const MethodCode& getter);
+  void AddSetter(const MethodCode& setter);
+  MethodInfo& AddMethod(std::string_view name, const MethodCode& code);
+  void AddStep(std::string_view name, const MethodCode& code);
+  void AddConstructor(const MethodCode& code);
   void AddConstant(std::string_view name, Value value);
+  void AddDefault(Value value);
+  template <class V>
+  [[gnu::noinline]] void AddConstantOf(std::string_view name, const V& value) {
+    AddConstant(name, ToValue(value));
+  }
+  template <class V>
+  [[gnu::noinline]] void AddDefaultOf(const V& value) {
+    AddDefault(ToValue(value));
+  }
 
+  void AddAlias(std::string_view formerName);
   void SetRank(int rank) noexcept { class_.rank_ = rank; }
   FieldInfo& LastField() noexcept { return class_.fields_.Last(); }
-  void DropHotfix() noexcept;
-  bool HasHotfix() const noexcept { return class_.hasHotfix_; }
+  void DropHotfix() noexcept { class_.hasHotfix_ = false; }
+  void DropLastSlot();
   const Class& GetClass() const noexcept { return class_; }
 
  private:
   Class& class_;
+  const std::type_info& type_;
 };
 
 namespace detail {
 
-template <class T>
-T* Receiver(void* object) noexcept {
-  if constexpr (std::is_base_of_v<Object, T>)
-    return static_cast<T*>(static_cast<Object*>(object));
-  else
-    return static_cast<T*>(object);
-}
-
-// The Invokers of functions of one signature. There is one function for each method, so it is kept
-// small.
-template <class F, class Sequence>
-struct Caller;
-template <class R, class... A, size_t... I>
-struct Caller<R(A...), std::index_sequence<I...>> {
-  template <class T, auto M>
-  static const void* Method(void* object, void* const* slots, void* result) {
-    if constexpr (std::is_void_v<R>)
-      return (Receiver<T>(object)->*M)(static_cast<A&&>(*static_cast<KeptType<A>*>(slots[I]))...),
-             nullptr;
-    else if constexpr (!std::is_reference_v<R>)
-      return new (result) std::remove_cv_t<R>(
-          (Receiver<T>(object)->*M)(static_cast<A&&>(*static_cast<KeptType<A>*>(slots[I]))...));
-    else
-      return Deliver<R>(result, (Receiver<T>(object)->*M)(
-                                    static_cast<A&&>(*static_cast<KeptType<A>*>(slots[I]))...));
-  }
-  template <auto M>
-  static const void* Function(void*, void* const* slots, void* result) {
-    if constexpr (std::is_void_v<R>)
-      return M(static_cast<A&&>(*static_cast<KeptType<A>*>(slots[I]))...), nullptr;
-    else if constexpr (!std::is_reference_v<R>)
-      return new (result)
-          std::remove_cv_t<R>(M(static_cast<A&&>(*static_cast<KeptType<A>*>(slots[I]))...));
-    else
-      return Deliver<R>(result, M(static_cast<A&&>(*static_cast<KeptType<A>*>(slots[I]))...));
-  }
+template <class M>
+struct FieldShape;
+template <class V, class T>
+struct FieldShape<V T::*> {
+  using Type = V;
+  using Owner = T;
 };
-
-template <class S>
-using CallerFor = Caller<typename S::Function,
-                         std::make_index_sequence<std::tuple_size_v<typename S::Arguments>>>;
-
-template <class T, auto M>
-constexpr Invoker InvokerOf() noexcept {
-  using S = Shape<decltype(M)>;
-  if constexpr (std::is_void_v<typename S::Object>)
-    return &CallerFor<S>::template Function<M>;
-  else
-    return &CallerFor<S>::template Method<T, M>;
-}
+template <class V>
+struct FieldShape<V*> {
+  using Type = V;
+  using Owner = void;
+};
 
 // Makes an object for scripts and gives it as they hold it.
 template <class T, class... A>
@@ -145,9 +140,11 @@ auto Construct(A... arguments) {
 template <class T, class Base = void>
 class Registration : Registrar {
  public:
-  explicit Registration(std::string_view fullName) : Registrar(ClassSlot<T>()) {
-    if (fullName.empty()) return;
+  explicit Registration(std::string_view fullName) : Registrar(ClassSlot<T>(), typeid(T)) {
     Kind kind;
+#ifdef CODE_HAS_ROOM  // as all of the game's code has; see cmake/folders.cmake
+    kind.isOfEngine = false;
+#endif
     kind.isObject = std::is_base_of_v<Object, T>;
     if constexpr (std::is_base_of_v<Component, T>) kind.callbacks = T::template CallbacksOf<T>();
     if constexpr (std::is_default_constructible_v<T> && !std::is_abstract_v<T>) {
@@ -161,33 +158,41 @@ class Registration : Registrar {
         kind.createPlain = []() -> void* { return new T; },
         kind.deletePlain = [](void* object) { delete static_cast<T*>(object); };
     }
-    if constexpr (std::is_void_v<Base>) {
-      Enter(fullName, typeid(T), kind, nullptr, nullptr);
-    } else {
-      Enter(fullName, typeid(T), kind, &ClassSlot<Base>(),
-            [](void* object) -> void* { return static_cast<Base*>(static_cast<T*>(object)); });
+    if constexpr (requires(T & object) { object.weak_from_this(); }) {
+      kind.share = [](void* object) -> std::shared_ptr<const void> {
+        return static_cast<T*>(object)->weak_from_this().lock();
+      };
     }
+    if constexpr (!std::is_void_v<Base>) {
+      kind.base = &ClassSlot<Base>();
+      kind.baseType = &typeid(Base);
+      kind.toBase = [](void* object) -> void* {
+        return static_cast<Base*>(static_cast<T*>(object));
+      };
+    }
+    Enter(fullName, kind);
   }
+  // Adds to a class that is entered elsewhere.
+  Registration() noexcept : Registrar(ClassSlot<T>(), typeid(T)) {}
+
+  using Registrar::operator bool;
 
   // A public data member or static variable. It is stored in scenes and templates when its type can
   // be; NotStored() keeps the last one out. Events are fields too.
   template <auto M>
-  Registration&& Field(std::string_view name = detail::Spelled<M>()) && {
-    if constexpr (std::is_member_object_pointer_v<decltype(M)>) {
-      using V = std::remove_reference_t<decltype(std::declval<T&>().*M)>;
-      AddField(name, TypeOf<std::remove_const_t<V>>(), false, std::is_const_v<V>,
-               [](void* object) -> void* {
-                 return const_cast<std::remove_const_t<V>*>(&(detail::Receiver<T>(object)->*M));
-               });
-    } else {
-      using V = std::remove_pointer_t<decltype(M)>;
-      AddField(name, TypeOf<std::remove_const_t<V>>(), true, std::is_const_v<V>,
-               [](void*) -> void* { return const_cast<std::remove_const_t<V>*>(M); });
-    }
+  [[gnu::always_inline]] Registration&& Field(std::string_view name = {}) && {
+    using V = typename detail::FieldShape<decltype(M)>::Type;
+    using Owner = typename detail::FieldShape<decltype(M)>::Owner;
+    constexpr const TypeInfo& kType = TypeOf<std::remove_const_t<V>>();
+    if (name.empty()) name = {__PRETTY_FUNCTION__, sizeof(__PRETTY_FUNCTION__) - 1};
+    if constexpr (std::is_void_v<Owner>)
+      AddVariable(name, kType, std::is_const_v<V>, M);
+    else
+      AddField(name, kType, std::is_const_v<V>, typeid(Owner), __builtin_bit_cast(ptrdiff_t, M));
     return std::move(*this);
   }
   Registration&& Alias(std::string_view formerName) && {
-    LastField().aliases.push_back(formerName);
+    AddAlias(formerName);
     return std::move(*this);
   }
   Registration&& NotStored() && {
@@ -203,38 +208,37 @@ class Registration : Registrar {
 
   // A value behind a getter and, unless it is read-only, a setter.
   template <auto Get, auto Set = nullptr>
-  Registration&& Property(std::string_view name = detail::Spelled<Get>()) && {
-    using Getter = detail::Shape<decltype(Get)>;
-    constexpr bool kIsStatic = std::is_void_v<typename Getter::Object>;
-    const TypeInfo* setterType = nullptr;
-    Invoker setter = nullptr;
-    if constexpr (!std::is_null_pointer_v<decltype(Set)>) {
-      using Argument = std::tuple_element_t<0, typename detail::Shape<decltype(Set)>::Arguments>;
-      setterType = &TypeOf<detail::KeptType<Argument>>();
-      setter = detail::InvokerOf<T, Set>();
-    }
-    AddProperty(name, kIsStatic, TypeOf<detail::KeptType<typename Getter::Result>>(),
-                detail::InvokerOf<T, Get>(), setterType, setter);
-    if (HasHotfix()) {
-      LastField().getSlot = detail::MakeSlot<T, Get>(&GetClass(), NameOf<Get>());
-      if constexpr (!std::is_null_pointer_v<decltype(Set)>) {
-        LastField().setSlot = detail::MakeSlot<T, Set>(&GetClass(), NameOf<Set>());
-      }
-    }
+  [[gnu::always_inline]] Registration&& Property(std::string_view name = {}) && {
+    AddProperty(name, detail::CodeOf<Get>());
+    if constexpr (!std::is_null_pointer_v<decltype(Set)>) AddSetter(detail::CodeOf<Set>());
     return std::move(*this);
   }
 
   // A method or static function, with the default values of its last parameters.
   template <auto M, class... Defaults>
-  Registration&& Method(const Defaults&... defaults) && {
-    Add<M>(__PRETTY_FUNCTION__);
-    if constexpr (sizeof...(Defaults) > 0) SetDefaults({ToValue(defaults)...});
+  [[gnu::always_inline]] Registration&& Method(const Defaults&... defaults) && {
+    AddMethod({}, detail::CodeOf<M>());
+    (AddDefaultOf(defaults), ...);
     return std::move(*this);
   }
   template <auto M, class... Defaults>
-  Registration&& MethodNamed(std::string_view name, const Defaults&... defaults) && {
-    Add<M>(name);
-    if constexpr (sizeof...(Defaults) > 0) SetDefaults({ToValue(defaults)...});
+  [[gnu::always_inline]] Registration&& MethodNamed(std::string_view name,
+                                                    const Defaults&... defaults) && {
+    AddMethod(name, detail::CodeOf<M>());
+    (AddDefaultOf(defaults), ...);
+    return std::move(*this);
+  }
+
+  // A method that scripts can replace but not call.
+  template <auto M>
+  [[gnu::always_inline]] Registration&& Step(std::string_view name = {}) && {
+    AddStep(name, detail::CodeOf<M>());
+    return std::move(*this);
+  }
+  // Scripts can't replace the last method: it runs inside a job, or takes raw memory or Lua's
+  // stack.
+  Registration&& NoSlot() && {
+    DropLastSlot();
     return std::move(*this);
   }
 
@@ -242,19 +246,17 @@ class Registration : Registrar {
   // C++ can.
   template <class... A>
   Registration&& Constructor() && {
-    using Made = decltype(detail::Construct<T, A...>(std::declval<A>()...));
-    AddConstructor(detail::FunctionTypeFor<Made(A...)>::value,
-                   detail::InvokerOf<T, &detail::Construct<T, A...>>());
+    AddConstructor(detail::CodeOf<&detail::Construct<T, A...>>());
     return std::move(*this);
   }
 
   // An enumerator, or a constant variable given by its address.
   template <auto V>
-  Registration&& Constant(std::string_view name = detail::Spelled<V>()) && {
+  [[gnu::always_inline]] Registration&& Constant(std::string_view name = detail::Spelled<V>()) && {
     if constexpr (std::is_pointer_v<decltype(V)>)
-      AddConstant(name, ToValue(*V));
+      AddConstantOf(name, *V);
     else
-      AddConstant(name, ToValue(V));
+      AddConstantOf(name, V);
     return std::move(*this);
   }
 
@@ -277,16 +279,6 @@ class Registration : Registrar {
     SetRank(rank);
     return std::move(*this);
   }
-
- private:
-  template <auto M>
-  void Add(std::string_view name) {
-    using S = detail::Shape<decltype(M)>;
-    MethodInfo& method =
-        AddMethod(name, std::is_void_v<typename S::Object>,
-                  detail::FunctionTypeFor<typename S::Function>::value, detail::InvokerOf<T, M>());
-    if (HasHotfix()) method.slot = detail::MakeSlot<T, M>(&GetClass(), method.name);
-  }
 };
 
 template <class T, class Base = void>
@@ -295,7 +287,7 @@ Registration<T, Base> Register(std::string_view fullName = detail::Spelled<T>())
 }
 template <class T>
 Registration<T> Extend() {
-  return Registration<T>({});
+  return {};
 }
 
 // The named values of an enumeration:

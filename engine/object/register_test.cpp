@@ -3,6 +3,7 @@
 #include <cstdint>
 #include <vector>
 
+#include <gmock/gmock.h>
 #include <gtest/gtest.h>
 
 #include "engine/object/json.h"
@@ -54,10 +55,33 @@ const auto kAnimal = scenix::Register<Animal>()
 const auto kDog = scenix::Register<Dog, Animal>().Field<&Dog::friendOf>();
 const bool kMood = scenix::RegisterEnum<Mood, Mood::Calm, Mood::Angry>();
 
+struct Sack {};
+struct FullSack : Sack {};
+struct TornSack : FullSack {};
+struct Crate {};
+struct FullCrate : Crate {};
+
+const auto kSack = scenix::Register<Sack>();
+const auto kFullSack = scenix::Register<FullSack, Sack>();
+const auto kFullCrate = scenix::Register<FullCrate>();
+
 }  // namespace Sample
 
 namespace scenix {
 namespace {
+
+TEST(Register, ARegisteredBaseCannotBeLeftOut) {
+  using namespace Sample;
+  const auto refusal = [](const char* text) {
+    return testing::ThrowsMessage<Error>(testing::StrEq(text));
+  };
+  const auto withoutFullSack =
+      refusal("Sample.TornSack is registered without its base Sample.FullSack");
+  EXPECT_THAT([] { Register<TornSack>(); }, withoutFullSack);
+  EXPECT_THAT(([] { Register<TornSack, Sack>(); }), withoutFullSack);
+  EXPECT_THAT([] { Register<Crate>(); },
+              refusal("Sample.FullCrate is registered without its base Sample.Crate"));
+}
 
 TEST(Register, NamesAndBasesAreFound) {
   const Class* dog = Class::Find("Sample.Dog");

@@ -9,6 +9,7 @@
 #include <string_view>
 
 #include "engine/base/delegate.h"
+#include "engine/object/invoker.h"
 
 struct lua_State;
 
@@ -17,12 +18,6 @@ namespace scenix {
 class Class;
 class Value;
 struct FunctionType;
-
-// Calls a function whose arguments lie in memory: each slot points to a value of the parameter's
-// type. The result is made in `result`; a function that returns a reference gives the address of
-// what it refers to instead and leaves `result` alone. `object` is the receiver, as Class describes
-// it, or the callback itself. Values in slots may be moved from.
-using Invoker = const void* (*)(void* object, void* const* slots, void* result);
 
 struct ListInfo {
   size_t (*size)(const void* list);

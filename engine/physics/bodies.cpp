@@ -33,6 +33,7 @@ const auto kAnyJoint = Register<AnyJoint, Component>()
                            .Field<&AnyJoint::breakForce>();
 const auto kJoint = Register<Joint, AnyJoint>();
 const auto kJoint2D = Register<Joint2D, AnyJoint>();
+const auto kJointReceiver = Extend<JointReceiver>().Step<&JointReceiver::OnJointBreak>();
 
 }  // namespace
 

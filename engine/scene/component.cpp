@@ -87,6 +87,17 @@ const auto kComponent = Register<Component, Object>()
                             .Property<&Component::IsActiveAndEnabled>("isActiveAndEnabled")
                             .Method<&Component::StartRoutine>()
                             .Method<&Component::StopRoutine>()
-                            .Method<&Component::StopAllRoutines>();
+                            .Method<&Component::StopAllRoutines>()
+                            .Step<&Component::Awake>()
+                            .Step<&Component::OnEnable>()
+                            .Step<&Component::Start>()
+                            .Step<&Component::FixedUpdate>()
+                            .Step<&Component::Update>()
+                            .Step<&Component::LateUpdate>()
+                            .Step<&Component::OnDisable>()
+                            .Step<&Component::OnDestroy>()
+                            .Step<&Component::OnApplicationPause>()
+                            .Step<&Component::OnApplicationFocus>()
+                            .Step<&Component::OnApplicationQuit>();
 
 }  // namespace scenix

@@ -17,7 +17,13 @@ namespace {
 using Kind = FrameData::Kind;
 const bool kKinds = RegisterEnum<Kind, Kind::Playback, Kind::Evaluate>();
 const auto kFrame = Register<FrameData>().Field<&FrameData::kind>().Field<&FrameData::deltaTime>();
-const auto kBehaviour = Register<PlayableBehaviour>();
+const auto kBehaviour = Register<PlayableBehaviour>()
+                            .Step<&PlayableBehaviour::OnGraphStart>()
+                            .Step<&PlayableBehaviour::OnClipStart>()
+                            .Step<&PlayableBehaviour::PrepareFrame>()
+                            .Step<&PlayableBehaviour::ProcessFrame>()
+                            .Step<&PlayableBehaviour::OnClipPause>()
+                            .Step<&PlayableBehaviour::OnGraphStop>();
 const auto kPlayable = Register<Playable>()
                            .Method<&Playable::GetBehaviour>()
                            .Method<&Playable::GetTime>()

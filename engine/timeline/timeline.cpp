@@ -77,7 +77,7 @@ std::vector<Ref<Track>> Timeline::GetUnmutedTracks() const {
 namespace {
 using Drives = Track::Drives;
 const bool kDrives = RegisterEnum<Drives, Drives::Other, Drives::Animator, Drives::Transform>();
-const auto kClipAsset = Register<ClipAsset, Asset>();
+const auto kClipAsset = Register<ClipAsset, Asset>().Step<&ClipAsset::CreatePlayable>();
 const auto kClip = Register<TimelineClip>()
                        .Field<&TimelineClip::start>()
                        .Field<&TimelineClip::duration>()
@@ -86,7 +86,8 @@ const auto kClip = Register<TimelineClip>()
 const auto kTrack = Register<Track, Asset>()
                         .Field<&Track::muted>()
                         .Field<&Track::clips>()
-                        .Field<&Track::children>();
+                        .Field<&Track::children>()
+                        .Step<&Track::CreateMixer>();
 const auto kGroup = Register<GroupTrack, Track>();
 const auto kOutput = Register<TimelineOutput>()
                          .Field<&TimelineOutput::streamName>()

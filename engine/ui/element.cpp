@@ -14,8 +14,9 @@ void UIElement::Awake() {
 }
 
 namespace {
-const auto kElement =
-    Register<UIElement, Component>().Property<&UIElement::GetRectangle>("rectangle");
+const auto kElement = Register<UIElement, Component>()
+                          .Property<&UIElement::GetRectangle>("rectangle")
+                          .Step<&UIElement::OnRectangleChanged>();
 }  // namespace
 
 }  // namespace scenix

@@ -172,6 +172,22 @@ const auto kEvent = Register<PointerEvent>()
                         .Field<&PointerEvent::pointerDrag>()
                         .Property<&PointerEvent::GetPressCamera>("pressCamera")
                         .Property<&PointerEvent::GetEnterCamera>("enterCamera");
+const bool kPointerHandlers[] = {
+    Extend<EnterHandler>().Step<&EnterHandler::OnPointerEnter>(),
+    Extend<ExitHandler>().Step<&ExitHandler::OnPointerExit>(),
+    Extend<DownHandler>().Step<&DownHandler::OnPointerDown>(),
+    Extend<UpHandler>().Step<&UpHandler::OnPointerUp>(),
+    Extend<ClickHandler>().Step<&ClickHandler::OnPointerClick>(),
+    Extend<PotentialDragHandler>().Step<&PotentialDragHandler::OnPotentialDrag>(),
+    Extend<BeginDragHandler>().Step<&BeginDragHandler::OnBeginDrag>(),
+    Extend<DragHandler>().Step<&DragHandler::OnDrag>(),
+    Extend<EndDragHandler>().Step<&EndDragHandler::OnEndDrag>(),
+    Extend<DropHandler>().Step<&DropHandler::OnDrop>(),
+    Extend<ScrollHandler>().Step<&ScrollHandler::OnScroll>(),
+    Extend<SelectHandler>().Step<&SelectHandler::OnSelect>(),
+    Extend<DeselectHandler>().Step<&DeselectHandler::OnDeselect>(),
+    Extend<UpdateSelectedHandler>().Step<&UpdateSelectedHandler::OnUpdateSelected>(),
+    Extend<SubmitHandler>().Step<&SubmitHandler::OnSubmit>()};
 const auto kRaycaster = Register<UIRaycaster, Component>()
                             .Property<&UIRaycaster::GetEventCamera>("eventCamera")
                             .Property<&UIRaycaster::GetSortOrderPriority>("sortOrderPriority")

@@ -131,8 +131,10 @@ const auto kGraphic = Register<UIGraphic, UIElement>()
                           .Method<&UIGraphic::CrossFadeAlpha>()
                           .Method<&UIGraphic::SetVerticesDirty>()
                           .Method<&UIGraphic::SetLayoutDirty>()
-                          .Method<&UIGraphic::SetAllDirty>();
-const auto kEffect = Register<UIMeshEffect, UIElement>();
+                          .Method<&UIGraphic::SetAllDirty>()
+                          .Step<&UIGraphic::OnPopulateMesh>();
+const auto kEffect = Register<UIMeshEffect, UIElement>().Step<&UIMeshEffect::ModifyMesh>();
+const auto kRaycastFilter = Extend<RaycastFilter>().Step<&RaycastFilter::IsRaycastLocationValid>();
 }  // namespace
 
 }  // namespace scenix

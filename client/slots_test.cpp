@@ -1,0 +1,40 @@
+// Every hot-fix slot of the client's classes can be filled and emptied. A method that is refused
+// belongs in a .cpp, or is marked SCENIX_REPLACEABLE; see engine/object/hotfix_slot.h.
+#include <string>
+#include <string_view>
+
+#include <gtest/gtest.h>
+
+#include "engine/lua/lua_env.h"
+#include "engine/lua/lua_function.h"
+#include "engine/object/class.h"
+#include "engine/object/hotfix_slot.h"
+
+namespace scenix {
+namespace {
+
+TEST(Slots, EveryOneCanBeFilledAndEmptied) {
+  LuaEnv environment;
+  const LuaFunction fillAndEmpty = environment.Load(R"(
+    local class, method = ...
+    hotfix(class, method, print)
+    hotfix(class, method, nil))");
+  int filled = 0;
+  std::string refused;
+  for (const Class* type : Class::All()) {
+    for (const std::string_view method : HotfixSlot::GetNames(*type)) {
+      if (HotfixSlot::Find(*type, method).empty()) continue;
+      try {
+        fillAndEmpty.Call(type, std::string(method));
+        ++filled;
+      } catch (const LuaError& error) {
+        refused += error.what() + std::string("\n");
+      }
+    }
+  }
+  EXPECT_TRUE(refused.empty()) << refused;
+  EXPECT_GT(filled, 4000) << "slots aren't found";
+}
+
+}  // namespace
+}  // namespace scenix
