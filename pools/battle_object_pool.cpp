@@ -77,7 +77,7 @@ const auto kPool = scenix::Register<BattleObjectPool::Pool>("GenericObjectPool.P
                        .Method<&BattleObjectPool::Pool::DestroyGameObject>()
                        .Method<&BattleObjectPool::Pool::ClearPool>()
                        .Method<&BattleObjectPool::Pool::Destroy>();
-const auto kBattlePool = scenix::Register<BattleObjectPool>()
+const auto kBattlePool = scenix::Register<BattleObjectPool, IStaticCleanup>()
                              .Method<&BattleObjectPool::Initialize>()
                              .Method<&BattleObjectPool::GetPrefabPool>()
                              .Method<&BattleObjectPool::GetPrefabPoolGameObject>()

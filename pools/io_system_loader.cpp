@@ -209,7 +209,7 @@ const auto kIOCache = scenix::Register<IOCache>()
                           .Field<&IOCache::assetObj>()
                           .Field<&IOCache::cacheTagName>()
                           .Field<&IOCache::callbackCache>();
-const auto kLoader = scenix::Register<IOSystem_Loader>()
+const auto kLoader = scenix::Register<IOSystem_Loader, IStaticCleanup>()
                          .Property<&IOSystem_Loader::Instance>()
                          .Method<&IOSystem_Loader::LoadAssetAsync>()
                          .Method<&IOSystem_Loader::UnloadAssetBundle>()

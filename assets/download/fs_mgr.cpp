@@ -150,7 +150,7 @@ std::shared_ptr<FSMgr> FSMgr::Forget() {
 
 namespace {
 
-const auto kFSMgr = scenix::Register<FSMgr>()
+const auto kFSMgr = scenix::Register<FSMgr, IStaticCleanup>()
                         .Property<&FSMgr::Instance>("Instance")
                         .Method<&FSMgr::Get>()
                         .Method<&FSMgr::Return>()

@@ -352,7 +352,7 @@ const bool kTypes = scenix::RegisterEnum<M::FILE_PATH_TYPE, INVALID, STREAMING_A
 const bool kIsCleanedUp =
     (StaticVariableCleanupManager::RegisterCleanupTarget(std::make_shared<M>()), true);
 const auto kOldResVersionManager =
-    scenix::Register<M>()
+    scenix::Register<M, IStaticCleanup>()
         .Method<&M::UseOldResVersion>()
         .Method<&M::UseOldResVersionByCoroutine>()
         .Method<&M::InitLocalNewestHashRemoteVirtual>()
