@@ -66,8 +66,9 @@ class Replacement final : public ScriptFunction {
     std::optional<LuaEntry> entry;
     try {
       entry.emplace(function_->Core());
+    } catch (const ScriptEnded&) {
+      throw HotfixSlot::Gone();
     } catch (const Error& error) {
-      if (function_->Core().GetEnvironment() == nullptr) throw HotfixSlot::Gone();
       throw Described(error);
     }
     const Loan loan(entry->State(), type, slots);
