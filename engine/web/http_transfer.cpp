@@ -9,7 +9,6 @@
 #include <utility>
 #include <vector>
 
-#include <arpa/inet.h>
 #include <fmt/core.h>
 
 #include "engine/base/error.h"
@@ -30,11 +29,6 @@ std::string GetPart(CURLU* address, CURLUPart part) {
   curl_url_get(address, part, &text, 0);
   const std::unique_ptr<char, FreeAddress> owned(text);
   return text == nullptr ? "" : text;
-}
-
-bool IsAddressLiteral(const std::string& host) {
-  in_addr address;
-  return host.starts_with('[') || inet_pton(AF_INET, host.c_str(), &address) == 1;
 }
 
 bool SameName(std::string_view a, std::string_view b) {
@@ -79,14 +73,8 @@ void HttpTransfer::SetAddress() {
   if (code != CURLUE_OK) {
     throw Error(fmt::format("\"{}\" is no web address: {}", options.url, curl_url_strerror(code)));
   }
-  std::string host = GetPart(address.get(), CURLUPART_HOST);
+  const std::string host = GetPart(address.get(), CURLUPART_HOST);
   std::string connectTo = options.connectTo;
-  const std::string* named = FindHeader(options.headers, "Host");
-  if (connectTo.empty() && named != nullptr && !named->empty() && IsAddressLiteral(host)) {
-    connectTo = host;
-    host = named->substr(0, named->find(':'));
-    curl_url_set(address.get(), CURLUPART_HOST, host.c_str(), 0);
-  }
   if (!connectTo.empty()) {
     // An empty port stands for any: the address keeps the URL's.
     if (connectTo.find(':') != std::string::npos && !connectTo.starts_with('[')) {

@@ -36,6 +36,22 @@ bool WebExchange::IsPieces() const noexcept {
          (delivery_ == Delivery::PiecesOfAGoodAnswer && status_ < 400);
 }
 
+void WebExchange::LimitBody(int64_t most) {
+  std::lock_guard lock(mutex_);
+  limit_ = most;
+  if (result_ == WebResult::Running || result_ == WebResult::Success) EndIfOverLimit();
+}
+
+bool WebExchange::EndIfOverLimit() {
+  if (std::max<int64_t>(announced_, received_) <= limit_) return false;
+  result_ = WebResult::DataError;
+  error_ = "the answer has more than the " + std::to_string(limit_) + " bytes that are expected";
+  if (status_ >= 400) error_ = std::to_string(status_) + ", and " + error_;
+  body_ = Bytes();
+  changed_.notify_all();
+  return true;
+}
+
 WebResult WebExchange::GetResult() const {
   std::lock_guard lock(mutex_);
   return result_;
@@ -118,6 +134,7 @@ void WebExchange::SetHead(int64_t status, WebHeaders headers, int64_t announced)
   headers_ = std::move(headers);
   announced_ = announced;
   hasHead_ = true;
+  if (EndIfOverLimit()) return;
   if (!IsPieces())
     body_.reserve(static_cast<size_t>(std::clamp<int64_t>(announced, 0, kMostReserved)));
   changed_.notify_all();
@@ -132,6 +149,7 @@ void WebExchange::AddBody(std::span<const uint8_t> content) {
   std::lock_guard lock(mutex_);
   if (result_ != WebResult::Running) return;
   received_ += content.size();
+  if (EndIfOverLimit()) return;
   if (IsPieces() || std::max<int64_t>(announced_, received_) <= kLargestDownload) {
     Bytes& target = IsPieces() ? pieces_ : body_;
     target.insert(target.end(), content.begin(), content.end());

@@ -30,6 +30,7 @@ class WebExchange {
   std::chrono::steady_clock::time_point GetDeadline() const noexcept { return deadline_; }
 
   // Of the caller.
+  void LimitBody(int64_t most);
   WebResult GetResult() const;
   bool HasHead() const;
   int64_t GetStatus() const;
@@ -61,6 +62,7 @@ class WebExchange {
 
  private:
   bool IsPieces() const noexcept;
+  bool EndIfOverLimit();
 
   const WebRequestOptions options_;
   const Delivery delivery_;
@@ -75,6 +77,7 @@ class WebExchange {
   WebHeaders headers_;
   int64_t announced_ = -1;
   uint64_t received_ = 0;
+  int64_t limit_ = INT64_MAX;
   float uploadProgress_ = 0;
   Bytes body_;
   Bytes pieces_;

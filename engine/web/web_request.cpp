@@ -1,6 +1,10 @@
 #include "engine/web/web_request.h"
 
+#include <string>
+#include <utility>
 #include <vector>
+
+#include <arpa/inet.h>
 
 #include "engine/base/guard.h"
 #include "engine/base/text.h"
@@ -41,6 +45,24 @@ const bool kWebResult =
 
 }  // namespace
 
+void NameTheServer(WebRequestOptions& options, const std::string& name) {
+  if (name.empty()) return;
+  options.headers.emplace(options.headers.begin(), "Host", name);  // the first one counts
+  std::string& url = options.url;
+  const size_t schemeEnd = url.find("://");
+  if (schemeEnd == std::string::npos) return;
+  size_t start = schemeEnd + 3;
+  std::string host = url.substr(start, url.find_first_of("/?#", start) - start);
+  const size_t account = host.rfind('@') + 1;  // 0 when there is none
+  start += account;
+  host.erase(0, account);
+  const bool isVersion6 = host.starts_with('[');
+  host = host.substr(0, isVersion6 ? host.find(']') + 1 : host.find(':'));
+  if (in_addr address; !isVersion6 && inet_pton(AF_INET, host.c_str(), &address) != 1) return;
+  url.replace(start, host.size(), name.substr(0, name.find(':')));
+  options.connectTo = std::move(host);
+}
+
 const std::string* FindHeader(const WebHeaders& headers, std::string_view name) {
   for (const auto& [key, value] : headers) {
     if (ToLower(key) == ToLower(name)) return &value;
@@ -76,6 +98,11 @@ void WebRequest::Abort() {
   Bytes dropped;
   exchange_->TakePieces(dropped);
   WebThread::Get().Wake();
+}
+
+void WebRequest::LimitBody(int64_t most) {
+  exchange_->LimitBody(most);
+  WebThread::Get().Wake();  // it may have ended
 }
 
 void WebRequest::DeliverToSink() {

@@ -23,8 +23,7 @@ struct WebRequestOptions {
   std::string method = "GET";
   std::string url = {};
   // Sends the request to this address instead, while the Host line, the TLS server name and the
-  // certificate check keep the URL's host. The same happens when `url` holds an address and
-  // `headers` a Host: the name is the one that counts.
+  // certificate check keep the URL's host. A Host among `headers` is only a line that is sent.
   std::string connectTo = {};
   WebHeaders headers = {};
   Bytes body = {};
@@ -36,6 +35,11 @@ struct WebRequestOptions {
   std::function<bool(const uint8_t* data, size_t size)> sink = {};
 };
 
+// For a request whose URL may hold an address in place of its server's `name`: the address becomes
+// `connectTo` and the URL gets the name back, so that the certificate must be for the name. The
+// Host line says `name` either way. Nothing happens for an empty one.
+void NameTheServer(WebRequestOptions& options, const std::string& name);
+
 // The value by name, whatever the case; null when there is none.
 const std::string* FindHeader(const WebHeaders& headers, std::string_view name);
 
@@ -44,7 +48,7 @@ enum class WebResult {
   Success,
   ConnectionError,  // no whole answer: name, connection, certificate, time-out, cut, abort
   ProtocolError,    // a status of 400 or more
-  DataError         // the sink refused the body
+  DataError         // the sink refused the body, or it is over its limit
 };
 
 // One exchange, run in the background by the engine and polled from the main thread. Never fails
@@ -59,6 +63,8 @@ class WebRequest final : public AsyncOperation {
   ~WebRequest() override;
 
   void Abort();
+  // Ends the request as soon as its body is known to be longer than so many bytes.
+  void LimitBody(int64_t most);
   // Blocks until the request is done; it needs no frame for that. For local files.
   void Wait();
 

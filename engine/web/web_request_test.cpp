@@ -188,14 +188,58 @@ TEST(WebRequest, RedirectNeverLeadsFromHttpsToHttp) {
   EXPECT_TRUE(plain.GetRequests().empty());
 }
 
+TEST(WebRequest, OnlyAnAddressGivesWayToTheServersName) {
+  const struct {
+    const char* given;
+    const char* url;
+    const char* connectTo;
+  } cases[] = {
+      {"https://10.0.0.1/a?b=10.0.0.1", "https://game.test/a?b=10.0.0.1", "10.0.0.1"},
+      {"https://me:pw@10.0.0.1:8443?x=@", "https://me:pw@game.test:8443?x=@", "10.0.0.1"},
+      {"https://[::1]:8443/", "https://game.test:8443/", "[::1]"},
+      {"https://cdn.test/10.0.0.1", "https://cdn.test/10.0.0.1", ""},
+      {"/a/file", "/a/file", ""},
+  };
+  for (const auto& [given, url, connectTo] : cases) {
+    WebRequestOptions options{.url = given};
+    NameTheServer(options, "game.test");
+    EXPECT_EQ(options.url, url);
+    EXPECT_EQ(options.connectTo, connectTo);
+    EXPECT_EQ(*FindHeader(options.headers, "Host"), "game.test");
+  }
+}
+
+TEST(WebRequest, StopsAtItsLimitWhateverTheServerAnnounces) {
+  const std::string body(1000, 'x');
+  const struct {
+    Answer answer;
+    int64_t limit;
+    WebResult result;
+  } cases[] = {
+      {{.body = body}, 1000, WebResult::Success},
+      {{.body = body}, 999, WebResult::DataError},
+      // These two would never end by themselves.
+      {{.body = body, .announced = 400 << 20, .holdAfter = 10}, 1000, WebResult::DataError},
+      {{.body = body, .announced = -1, .holdAfter = 900}, 500, WebResult::DataError},
+  };
+  for (const auto& one : cases) {
+    TestServer server([&](const Request&) { return one.answer; });
+    const auto request = WebRequest::Send({.url = server.Url("/"), .timeoutSeconds = 60});
+    request->LimitBody(one.limit);
+    request->Wait();
+    EXPECT_EQ(request->GetResult(), one.result) << one.limit;
+    EXPECT_EQ(request->GetBody().size(), one.result == WebResult::Success ? body.size() : 0);
+  }
+}
+
 TEST(WebRequest, CertificateIsCheckedForTheNameThatCounts) {
   Authorities::Trust(TestAuthority::Get().GetCertificate());
   TestServer server([](const Request&) { return Answer{.body = "secret"}; }, "game.test");
   const auto named = Finish({.url = server.Url("/", "game.test"), .connectTo = "127.0.0.1"});
   EXPECT_EQ(named->GetText(), "secret");
-  const auto byHostHeader = Finish({.url = server.Url("/"), .headers = {{"Host", "game.test"}}});
-  EXPECT_EQ(byHostHeader->GetText(), "secret");
-  EXPECT_EQ(byHostHeader->GetUrl(), server.Url("/"));
+  WebRequestOptions byAddress{.url = server.Url("/")};
+  NameTheServer(byAddress, "game.test");
+  EXPECT_EQ(Finish(byAddress)->GetText(), "secret");
   for (const Request& request : server.GetRequests()) {
     EXPECT_EQ(request.serverName, "game.test");
     EXPECT_THAT(*FindHeader(request.headers, "Host"), testing::StartsWith("game.test"));
@@ -203,7 +247,8 @@ TEST(WebRequest, CertificateIsCheckedForTheNameThatCounts) {
 
   const auto wrongName = Finish({.url = server.Url("/", "other.test"), .connectTo = "127.0.0.1"});
   const auto wrongAddress = Finish({.url = server.Url("/")});
-  for (const auto& request : {wrongName, wrongAddress}) {
+  const auto onlyAHeader = Finish({.url = server.Url("/"), .headers = {{"Host", "game.test"}}});
+  for (const auto& request : {wrongName, wrongAddress, onlyAHeader}) {
     EXPECT_EQ(request->GetResult(), WebResult::ConnectionError);
     EXPECT_THAT(*request->GetError(), HasSubstr("SSL"));
   }

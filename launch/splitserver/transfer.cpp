@@ -29,8 +29,8 @@ scenix::WebRequestOptions Transfer::Prepare(const std::string& dnsUrl, int64_t u
   if (!dnsUrl.empty()) {
     const std::string host =
         Kelvo::Network::DNS::KelvoScenixDNSApi::ExtractHostName(options.url).value_or("");
-    if (!host.empty()) options.headers.emplace_back("Host", host);
     options.url = dnsUrl;
+    scenix::NameTheServer(options, host);
   }
   std::lock_guard lock(mutex_);
   if (length_ == 0) return options;

@@ -54,7 +54,7 @@ struct Exchange {
 
   Attempt SendToAddress() const {
     auto options = CreateRequest(KelvoScenixDNSApi::ReplaceHostWithIP(config.Url, ip));
-    options.headers.emplace(options.headers.begin(), "Host", host);  // the first one counts
+    scenix::NameTheServer(options, host);
     return scenix::WebRequest::Send(std::move(options));
   }
 

@@ -31,7 +31,7 @@ Routine SendHttpRequest(const Request& request, std::string url, std::string ori
     if (!name.empty() && scenix::ToLower(name) != "host") options.headers.emplace_back(name, value);
   }
   if (!originalHost.empty()) {
-    options.headers.emplace_back("Host", originalHost);
+    scenix::NameTheServer(options, originalHost);
     Logger::LogDebug("[StrategyExecutor] Injected Host header: " + originalHost);
   }
   const auto sent = scenix::WebRequest::Send(std::move(options));

@@ -26,17 +26,19 @@ constexpr int64_t kFirstErrorStatus = 400;
 
 scenix::WebRequestOptions MakeGet(std::string url, int32_t timeout, const std::string& hostName) {
   scenix::WebRequestOptions options = {.url = std::move(url), .timeoutSeconds = timeout};
-  if (!hostName.empty()) options.headers.emplace_back("Host", hostName);
+  scenix::NameTheServer(options, hostName);
   return options;
 }
 
 WWW::WWW(const std::string& url, int32_t timeout, const std::string& hostName)
     : lastProcessTime(static_cast<float>(scenix::Time::SinceStartup())),
+      url_(url),
       _uwr(scenix::WebRequest::Send(MakeGet(url, timeout, hostName))) {}
 
 WWW::WWW(const std::string& url, const std::string& name, const std::string& hash, uint32_t crc,
          const std::string& hostName)
     : lastProcessTime(static_cast<float>(scenix::Time::SinceStartup())),
+      url_(url),
       bundleDownload_(
           scenix::BundleDownload::Send({MakeGet(url, kBundleTimeout, hostName), name, hash, crc})) {
 }
@@ -84,7 +86,7 @@ bool WWW::WaitUntilDoneIfPossible() {
 }
 
 std::string WWW::url() const {
-  return bundleDownload_ ? bundleDownload_->GetUrl() : _uwr ? _uwr->GetUrl() : std::string();
+  return bundleDownload_ || _uwr ? url_ : std::string();
 }
 
 float WWW::progress() const {

@@ -83,6 +83,7 @@ class WWW : public scenix::AsyncOperation {
   const scenix::WebRequest* Exchange() const;  // null when there is none
   bool IsNetworkError() const;
 
+  std::string url_;  // as it was given: the request may have a name in place of its address
   std::shared_ptr<scenix::WebRequest> _uwr;
   std::shared_ptr<scenix::BundleDownload> bundleDownload_;  // in its place
   scenix::Ref<scenix::AssetBundle> _assetBundle;

@@ -113,7 +113,7 @@ Routine PostBytesCoroutine(std::string url, MaybeBytes data, FlagCallback callba
                                        .timeoutSeconds = kRoutineUploadSeconds};
   if (ip) {
     options.url = DNSResolver::ReplaceHostWithIP(url, *ip);
-    options.headers.emplace_back("Host", DNSResolver::ExtractHostName(url).value_or(""));
+    scenix::NameTheServer(options, DNSResolver::ExtractHostName(url).value_or(""));
   }
   const auto request = scenix::WebRequest::Send(std::move(options));
   do {

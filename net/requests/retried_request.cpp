@@ -91,7 +91,7 @@ Routine RetriedRequest::SendRequestViaEngine(std::string url) {
   if (form) options = scenix::MakeForm(url, *form);
   if (json) options = MakePost(url, *json, kJsonType);
   options.timeoutSeconds = timeout_;
-  if (!host_.empty()) options.headers.emplace_back("Host", host_);
+  scenix::NameTheServer(options, host_);
   const auto request = scenix::WebRequest::Send(std::move(options));
   co_await Later(request);
   status = static_cast<int32_t>(request->GetStatus());
