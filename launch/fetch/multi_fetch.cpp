@@ -11,9 +11,8 @@ std::shared_ptr<VeziDiva> FetchFromAny(const std::string& key, const std::vector
                                        std::function<bool(const FetchedFile&)> take) {
   const auto fetch = std::make_shared<VeziDiva>();
   fetch->timeout = timeout;
-  fetch->callback = [key, take = std::move(take)](const std::shared_ptr<VeziDiva>& answered) {
-    const VeziDiva::Response response = *answered->Cache().Find(key);
-    if (!take({response->url, response->data()})) answered->RefuseAnswer();
+  fetch->accept = [take = std::move(take)](const VeziDiva::Response& answer) {
+    return take({answer->url, answer->data()});
   };
   fetch->SetUrls(key, urls);
   fetch->Start();

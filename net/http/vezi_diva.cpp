@@ -90,24 +90,27 @@ scenix::Routine VeziDiva::SendWithDNS(Response request) {
 // `url` is the address as it was before it was resolved.
 void VeziDiva::OnResponse(const Response& handler, bool success, const std::string& url) {
   const std::string key = ToText(handler->param);
-  if (success) {
+  if (success && IsAccepted(handler)) {
     _cache.Set(key, handler);
     CheckFinish();
-    if (std::exchange(isRefused_, false)) Queue(key, url, handler->cMethod);
   } else if (!finish) {
-    StringEx::PrintError("", {"VeziDiva:error:", handler->error(), handler->GetDesc()});
+    if (!success)
+      StringEx::PrintError("", {"VeziDiva:error:", handler->error(), handler->GetDesc()});
     Queue(key, url, handler->cMethod);
   }
 }
 
-void VeziDiva::RefuseAnswer() {
-  finish = false;
-  isRefused_ = true;
+// A judge that fails would fail at each further answer, too.
+bool VeziDiva::IsAccepted(const Response& answer) const {
+  bool isAccepted = true;
+  if (const auto judge = accept) scenix::Guard([&] { isAccepted = judge(answer); });
+  return isAccepted;
 }
 
 bool VeziDiva::CheckFinish() {
   if (std::ranges::any_of(_cache, [](const auto& entry) { return !entry.second; })) return false;
   finish = true;
+  accept = nullptr;
   if (!callback) return true;
   // Also after a failing callback: answers that are still on their way would call it again.
   scenix::Guard([&] { callback(shared_from_this()); });
@@ -121,6 +124,7 @@ void VeziDiva::CleanupStaticVariables() {
   finish = true;
   timeout = -1;
   callback = nullptr;
+  accept = nullptr;
   StaticVariableCleanupManager::UnregisterCleanupTarget(this);  // until it is used again
 }
 

@@ -2,6 +2,7 @@
 
 #include <cstdint>
 #include <deque>
+#include <functional>
 #include <memory>
 #include <string>
 #include <vector>
@@ -30,13 +31,13 @@ class VeziDiva : public Druv::Base::IRunnableTask,
   bool finish = true;
   // Called once; it is kept when it starts the fetch again.
   scenix::Delegate<void(const std::shared_ptr<VeziDiva>& fetch)> callback;
+  // When set, judges each answer until the fetch has finished. One that it doesn't accept counts as
+  // failed: its request is sent again with the next batch.
+  std::function<bool(const Response& answer)> accept;
 
   // Adds addresses for a key, and forgets its answer.
   void SetUrls(const std::string& key, const std::vector<std::string>& urls);
   void Start();
-  // For the callback: the answer that has just come is of no use. The fetch goes on, and its
-  // request is sent again with the next batch.
-  void RefuseAnswer();
   // The latest good answer for each key; null while there is none.
   const Responses& Cache() const noexcept { return _cache; }
 
@@ -52,11 +53,11 @@ class VeziDiva : public Druv::Base::IRunnableTask,
  private:
   scenix::Routine SendBatches(int32_t run);
   void Queue(const std::string& key, const std::string& url, Druv::Base::EMHTTP_METHOD method);
+  bool IsAccepted(const Response& answer) const;
   void OnResponse(const Response& handler, bool success, const std::string& url);
 
   Responses _cache;
   std::deque<Response> sendlist;
-  bool isRefused_ = false;
   int32_t runs_ = 0;  // only the routine of the latest sends
 };
 

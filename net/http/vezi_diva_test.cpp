@@ -85,5 +85,23 @@ TEST_F(Fetches, ARetryResolvesTheNameAgain) {
   EXPECT_EQ(*scenix::FindHeader(good.GetRequests().at(0).headers, "Host"), "cdn.test");
 }
 
+TEST_F(Fetches, AnAnswerThatIsNotAcceptedIsAskedForAgain) {
+  const auto fetch = std::make_shared<global::VeziDiva>();
+  int judged = 0;
+  int told = 0;
+  fetch->accept = [&](const global::VeziDiva::Response&) { return ++judged == 3; };
+  fetch->callback = [&](const std::shared_ptr<global::VeziDiva>&) { ++told; };
+  fetch->SetUrls("a", {good.Url("/")});
+  fetch->Start();
+  ASSERT_TRUE(RunUntil([&] { return judged == 2; }));
+  EXPECT_FALSE(fetch->finish || *fetch->Cache().Find("a"));
+  FrameLoop::Step(1.1);
+  ASSERT_TRUE(HaveEnded(4));
+  ASSERT_TRUE(RunUntil([&] { return fetch->finish; }));
+  EXPECT_EQ(judged, 3);
+  EXPECT_EQ(told, 1);
+  fetch->CleanupStaticVariables();
+}
+
 }  // namespace
 }  // namespace Druv::Base
