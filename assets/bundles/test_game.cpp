@@ -1,10 +1,12 @@
 #include "assets/bundles/test_game.h"
 
+#include <algorithm>
 #include <chrono>
 #include <stdexcept>
 #include <thread>
 #include <utility>
 
+#include "assets/bundles/asset_bundle_manager.h"
 #include "assets/bundles/asset_loader.h"
 #include "core/config/ab_path_key.h"
 #include "core/config/game_config.h"
@@ -26,7 +28,8 @@ using scenix::TestServer;
 
 namespace {
 
-constexpr double kPace = 10;  // of the client's clock against the real one
+constexpr double kPace = 10;           // of the client's clock against the real one
+constexpr double kLongestStep = 0.05;  // seconds: a machine that stalls uses up no time-out
 
 }  // namespace
 
@@ -44,6 +47,9 @@ TestGame::~TestGame() {
   Stop();
   scenix::Preferences::Open({});  // or the end of the process saves them once more
   // The next game has its own.
+  AssetBundleManager::cacheRetryTimesDic.Clear();
+  AssetBundleManager::DNS_IND = 0;
+  AssetBundleManager::URL_LENGTH = 2;
   GameConfig::SetCfg(std::shared_ptr<scenix::ValueMap>());
   Common::ABPathKey::instance = {};
   Common::ABPathKey::bInited = false;
@@ -98,7 +104,8 @@ bool TestGame::RunUntil(const std::function<bool()>& condition, double seconds) 
   while (!condition()) {
     const auto now = Clock::now();
     if (std::chrono::duration<double>(now - start).count() > seconds) return false;
-    scenix::FrameLoop::Step(kPace * std::chrono::duration<double>(now - last).count());
+    const double passed = std::chrono::duration<double>(now - last).count();
+    scenix::FrameLoop::Step(std::min(kPace * passed, kLongestStep));
     last = now;
     std::this_thread::sleep_for(std::chrono::milliseconds(1));
   }

@@ -21,6 +21,8 @@ namespace Druv::Base {
 //   EXPECT_EQ(game.LoadText("a.txt"), "hello");
 class TestGame {
  public:
+  static constexpr double kPatience = 90;  // seconds; only a test that fails waits so long
+
   struct File {
     std::string path;
     std::string content;
@@ -32,7 +34,7 @@ class TestGame {
   ~TestGame();
 
   // Starts the asset loader and runs frames until it is ready. False when it isn't in `seconds`.
-  bool Start(double seconds = 20);
+  bool Start(double seconds = kPatience);
   // Ends all objects, as at the end of the process; the device's files stay.
   void Stop();
 
@@ -40,8 +42,8 @@ class TestGame {
   void Update(const std::vector<File>& sources);
 
   // Runs frames until `condition` holds; false when it doesn't in `seconds`. The client's clock
-  // goes ten times as fast as the real one, so that its pauses before new tries cost little.
-  static bool RunUntil(const std::function<bool()>& condition, double seconds = 20);
+  // goes up to ten times as fast as the real one, so that its pauses before new tries cost little.
+  static bool RunUntil(const std::function<bool()>& condition, double seconds = kPatience);
 
   // The text of the bundle's main asset; nothing when the answer is none; throws without an answer.
   static std::optional<std::string> LoadText(const std::string& bundle);

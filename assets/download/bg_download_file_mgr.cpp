@@ -38,6 +38,7 @@ struct CacheState {
   std::unordered_map<std::string, std::string> cachDataPathDic;  // guarded by mutex
   std::shared_ptr<BundleList> firstList;  // guarded by mutex; for what isn't in the map yet
   std::atomic<bool> preABChecked = false;
+  std::atomic<uint64_t> lastT = 0;  // when the throttled save looked last; 0: never
   std::stop_source checkSum{std::nostopstate};
   std::stop_source preCheck{std::nostopstate};
 };
@@ -206,7 +207,8 @@ bool BgDownloadFileMgr::GetPreABChecked() {
 }
 
 void BgDownloadFileMgr::CheckSaveCacheFileTxt(const std::shared_ptr<BundleList>& list) {
-  static std::atomic<uint64_t> lastT = 0;
+  const State state = CurrentState().Get();
+  std::atomic<uint64_t>& lastT = state->lastT;
   const uint64_t now = scenix::Time::SteadyMilliseconds();
   uint64_t last = lastT;
   if (last != 0 && now - last <= 2000) return;

@@ -4,12 +4,16 @@
 #include <cstdint>
 #include <filesystem>
 #include <fstream>
+#include <stop_token>
+#include <string>
 #include <thread>
+#include <vector>
 
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>
 
 #include "assets/download/background_thread.h"
+#include "assets/download/checksum_pass.h"
 #include "assets/download/fs_mgr.h"
 #include "assets/download/test_catalog.h"
 #include "engine/base/log_recorder.h"
@@ -99,9 +103,32 @@ TEST_F(DownloadCache, TheListIsSavedWhileALongPassRuns) {
     std::filesystem::create_directories(std::filesystem::path(PathOf(name)).parent_path());
     std::ofstream(PathOf(name)) << name;
   }
-  BgDownloadFileMgr::CheckSum();
-  WaitForResult();
-  EXPECT_GE(catalog_->saves, 2);
+  const auto countSaved = [] {
+    TestBundleList saved;
+    saved.Load(TestCatalog::GetListFile());
+    return saved.GetListKeys().size();
+  };
+  const std::vector<std::string> names = catalog_->remote->GetListKeys();
+  size_t savedBeforeTheLast = 0;
+  ChecksumPass pass;
+  pass.saveWhileRunning = true;
+  pass.pathOf = [&](const std::string& name) {
+    if (name == names.back()) savedBeforeTheLast = countSaved();
+    return PathOf(name);
+  };
+  EXPECT_TRUE(pass.Run(names));
+  EXPECT_EQ(savedBeforeTheLast, 300u);
+  EXPECT_EQ(countSaved(), 301u);
+}
+
+TEST_F(DownloadCache, APassOfAStartThatIsOverSaysNothingInTheNext) {
+  std::stop_source start;
+  ChecksumPass pass;
+  pass.stop = start.get_token();
+  EXPECT_TRUE(pass.Run({}));
+  start.request_stop();
+  scenix::FrameLoop::Step(0.01);
+  EXPECT_THAT(log_.Take(), testing::Not(Contains(HasSubstr("ThreadCheckSum"))));
 }
 
 TEST_F(DownloadCache, ThePreCheckTellsWhenItIsOver) {

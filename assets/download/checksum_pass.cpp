@@ -30,6 +30,7 @@ bool ChecksumPass::Run(const std::vector<std::string>& names) {
       Fail(" FS: ", error);
     }
   }
+  if (stop.stop_requested()) return false;
   if (caching_->IsDirty()) catalog_->UpdateCachingFileTxt();
   Report(static_cast<int64_t>(scenix::Time::SteadyMilliseconds() - start));
   return true;
@@ -102,7 +103,8 @@ void ChecksumPass::Report(int64_t milliseconds) const {
   const std::string counts =
       scenix::Format("ThreadCheckSum{0} Del:{1} deal:{2} duration:{3} breakCount:{4}", prefix,
                      delCount_, dealCount_, milliseconds, breakCount_);
-  scenix::Dispatcher::Post([end, counts] {
+  scenix::Dispatcher::Post([end, counts, stop = stop] {
+    if (stop.stop_requested()) return;  // the start that it belongs to is over
     LogHelpBase::Instance()->Log(end);
     LogHelpBase::Instance()->PrintAll();
     scenix::Log::Info("{0}", counts);

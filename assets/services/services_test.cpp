@@ -1,3 +1,4 @@
+#include <cstdlib>
 #include <string>
 #include <string_view>
 
@@ -17,7 +18,7 @@ namespace {
 using AssetLoadSubPackageCfg::LoadSubPackageCfg;
 using AssetLoadSubPackageCfg::SubPackageCfg;
 
-TEST(BadAssets, TheSeventhReportOfOneBundleAsksOnceToClearTheCache) {
+void ReportBadAssets() {
   using Cache = AssetCacheManager;
   const scenix::LogRecorder log;
   const EventRecorder events;
@@ -44,6 +45,12 @@ TEST(BadAssets, TheSeventhReportOfOneBundleAsksOnceToClearTheCache) {
   EXPECT_EQ(events.Count("cache_clear_request"), 1u);
   EXPECT_EQ(events["cache_clear_request"]["mail_adress"], scenix::Value("http://host/blamed"));
   AssetBundleManager::ForgetLists();
+}
+
+// In a process of its own, because one process asks only once.
+TEST(BadAssets, TheSeventhReportOfOneBundleAsksOnceToClearTheCache) {
+  GTEST_FLAG_SET(death_test_style, "threadsafe");
+  EXPECT_EXIT((ReportBadAssets(), std::_Exit(HasFailure())), testing::ExitedWithCode(0), "");
 }
 
 TEST(SubPackages, ReplaceWhatTheGameConfigurationHas) {
