@@ -36,11 +36,15 @@ void AssetBundleManager::OnDestroy() {
       }
     }
   }
-  OnDestroyAction.Clear();
   SaveLists();
   scenix::AssetBundle::UnloadAll(true);
   scenix::Resources::ReleaseUnused();
-  ResetState();
+  const List used[] = {GetHashRemote(),           GetHashCaching(), hashStreamingAssets,
+                       hashStreamingAssetsFiles2, hashPersistent,   hashLocal};
+  ForgetLists();  // first: a thread that saves a list must not take an emptied one for the current
+  for (const List& list : used) ClearHashCheckData(list);
+  perStart.Reset();
+  ForgetUserUniformProperties();
 }
 
 // What was downloaded last is known at the next start.
@@ -54,26 +58,18 @@ void AssetBundleManager::SaveLists() {
   }
 }
 
-// Puts everything back to how it was at the start, so that the next start-up reads it all again.
-void AssetBundleManager::ResetState() {
-  m_BaseDownloadingURL.clear();
-  m_BaseDownloadingPath.clear();
-  m_BaseInternalPath.clear();
-  basePersistentPath.clear();
-  m_Variants.clear();
-  loadTimeThreshold = 222;
-  isLocal = s_IsReviewing = s_IsLocalReviewing = isOpenCheckRemoveBundle = false;
-  s_IsEnableHttpsocket2Rewww = true;
-  serverUpdateJson = std::nullopt;
-  ForgetUserUniformProperties();
-  m_DownloadingErrors.clear();
-  m_AssetBundleName2Size.clear();
-  checkCachPathExistDic.clear();
-  sAssetEncrptSets = false;
-  MAJOR_UNLOAD_TYPE = true;
-  loadAbSynSet.clear();
-  m_AssetBundleManifest = nullptr;
-  ForgetLists();
+void AssetBundleManager::ClearHashCheckData(const List& list) {
+  if (list) list->Dispose();
+}
+
+void AssetBundleManager::CleanupStaticVariables() {}
+
+int AssetBundleManager::GetCleanupPriority() {
+  return 200;
+}
+
+std::string AssetBundleManager::GetCleanupTargetName() {
+  return "AssetBundleManager";
 }
 
 namespace {

@@ -20,8 +20,10 @@
 #include "assets/versions/hash_check.h"
 #include "core/runtime/count_dictionary.h"
 #include "core/runtime/static_cleanup.h"
+#include "core/runtime/static_group.h"
 #include "engine/asset/bundle_manifest.h"
 #include "engine/base/event.h"
+#include "engine/base/shared_slot.h"
 #include "engine/frame/routine.h"
 #include "engine/object/json.h"
 #include "engine/object/value.h"
@@ -48,7 +50,8 @@ enum class JsonModule { Compact = 0, Indented = 1 };
 // Failed loads are tried again on the next host (bundle_retries.cpp); what can never succeed is
 // answered with none. UnloadAssetBundle gives the references back (bundle_unload.cpp).
 //
-// Nearly everything is static and open to the scripts. Main thread, but for what says otherwise.
+// Nearly everything is static and open to the scripts; bundle_state.cpp has the first value of each
+// variable, and says whether it lasts through a restart. Main thread, but for what says otherwise.
 class AssetBundleManager : public scenix::Component, public IStaticCleanup {
  public:
   using Record = std::shared_ptr<LoadedAssetBundle>;
@@ -80,7 +83,11 @@ class AssetBundleManager : public scenix::Component, public IStaticCleanup {
                                                                         const std::string& path,
                                                                         uint32_t crc,
                                                                         uint64_t offset);
-  static uint32_t LoadBackground(const Record& record, bool forceRemote);
+  // The id of the download; 0 when there is none. The lists say where from and what is expected:
+  // `url`, `cachedBundle` and `crc` are not looked at.
+  static uint32_t LoadBackground(const Record& record, const std::string& url,
+                                 const LoadedAssetBundle::CachedAssetBundle& cachedBundle,
+                                 uint32_t crc, bool forceRemote);
   static std::shared_ptr<scenix::WebRequest> makeWWW(const std::string& url, int32_t timeout);
   static std::shared_ptr<scenix::WebRequest> makeWWWPure(const std::string& url, int32_t timeout);
   // A bundle straight from an address. `crc` counts only with ENABLE_ASSETBUNDLE_CRC.
@@ -105,8 +112,8 @@ class AssetBundleManager : public scenix::Component, public IStaticCleanup {
   static void TriggerCheckLoaded(const std::string& name);
   // The record once the bundle and all it depends on have one, with `checkAB` also their bundles.
   static Record GetLoadedAssetBundle(const std::string& name, std::string& error, bool checkAB);
-  static bool IsIdle() { return m_BundleToLoading.empty(); }
-  static int32_t Count() { return static_cast<int32_t>(m_LoadedAssetBundles.size()); }
+  static bool IsIdle();  // no bundle is on its way
+  static int32_t Count();
 
   // --- Releasing.
   static void UnloadAssetBundle(const std::string& name, bool unloadAllLoadedObjects);
@@ -116,14 +123,14 @@ class AssetBundleManager : public scenix::Component, public IStaticCleanup {
   static void UnloadAllUnusedBundle(int32_t percent);
   static void UnloadOneBundle(const Record& record);
   static void UnloadMainBundle(const Record& record);
-  static void UnloadWithDependencies(const Record& record, bool reconsiderOwners);
   static void AddNextUnloadOp(const std::string& name);
   static void TriggerUnLoaded(const std::string& name);
   static void TrimBundleToUnLoad();
-  static int32_t GetToUnLoadAbCount() { return static_cast<int32_t>(m_BundleToUnLoad.size()); }
+  static int32_t GetToUnLoadAbCount();
   static bool IsLowMem();
   static int32_t GetAvailMemory();  // megabytes
   static void ClearMGRCollection();
+  void ClearHashCheckData(const List& list);
 
   // --- Sources and lists. The lists themselves may be read from any thread.
   static void InitHashCheck();
@@ -146,14 +153,6 @@ class AssetBundleManager : public scenix::Component, public IStaticCleanup {
   static bool GetMixedRealABPath(const std::string& assetBundlePath, std::string& mixedABPath);
   static int32_t GetABOffset(int32_t baseOffset, int32_t nameMod, const std::string& abName);
   static std::string GetStreamingBundleRoot();  // of shipped bundles; any thread
-
-  // How each kind of list loads a bundle.
-  static void LoadLocal(const List& hc, const std::string& name, const Record& record,
-                        bool isManifest, bool isEnc);
-  static void LoadShipped(const List& hc, const std::string& name, const Record& record,
-                          bool isManifest, bool isEnc);
-  static void LoadRemote(const List& hc, const std::string& name, const Record& record,
-                         bool isManifest, bool isEnc);
 
   static List GetHashRemote();
   static void SetHashRemote(
@@ -233,18 +232,18 @@ class AssetBundleManager : public scenix::Component, public IStaticCleanup {
   static std::string GetRemoteUpdateJson();
   // The key text of encrypted update files. Its pass phrase ships in the game configuration.
   static std::string UpdateConfigEncryptKey();
-  static bool IsEnableDATA_CDN() { return !DATA_CDN.empty(); }
+  static bool IsEnableDATA_CDN();
   static void OnEvent(const std::string& mark, const scenix::Value& args);
   static scenix::OrderedMap<std::string, Names> Dependencies();  // a copy of what is known so far
-  static bool IsHashLocalFileEmpty() { return false; }
-  static bool UseAotObjectContainerInEditor() { return false; }
-  static void SetUseAotObjectContainerInEditor(bool) {}  // without effect
+  static bool IsHashLocalFileEmpty();                            // never
+  static bool UseAotObjectContainerInEditor();                   // never
+  static void SetUseAotObjectContainerInEditor(bool);            // without effect
 
-  static const std::string& GetBaseDownloadingURL() { return m_BaseDownloadingURL; }
+  static const std::string& GetBaseDownloadingURL();
   static void SetBaseDownloadingURL(const std::string& url);
-  static const std::string& GetBaseDownloadingPath() { return m_BaseDownloadingPath; }
-  static const std::string& GetBaseInternalPath() { return m_BaseInternalPath; }
-  static void SetBaseInternalPath(const std::string& path) { m_BaseInternalPath = path; }
+  static const std::string& GetBaseDownloadingPath();
+  static const std::string& GetBaseInternalPath();
+  static void SetBaseInternalPath(const std::string& path);
   static std::string GetHttpDownloadingPath();    // root of the download cache; any thread
   static std::string GetPersistentCachingPath();  // root of the engine's own bundle cache
 
@@ -266,81 +265,89 @@ class AssetBundleManager : public scenix::Component, public IStaticCleanup {
   static int32_t GetUserRandomClassify();
 
   // --- State that scripts read and set.
-  static inline scenix::Event<const std::string&, const std::string&> trackEvent;
-  static inline scenix::Event<> OnDestroyAction;
-  static inline scenix::Delegate<void(const std::string& name)> OnTryLoad;
-  static inline scenix::Delegate<void(const std::string& name, const scenix::Value& asset)>
-      CheckCallback;
-  static inline scenix::Delegate<void(const std::string& mark, const scenix::Value& args)> on_event;
+  static scenix::Event<const std::string&, const std::string&> trackEvent;
+  static scenix::Event<> OnDestroyAction;
+  static scenix::Delegate<void(const std::string& name)> OnTryLoad;
+  static scenix::Delegate<void(const std::string& name, const scenix::Value& asset)> CheckCallback;
+  static scenix::Delegate<void(const std::string& mark, const scenix::Value& args)> on_event;
 
-  static inline std::string UPDATE_CONFIG = "update.json";
-  static inline std::optional<std::string> serverUpdateJson;
-  static inline std::string DATA_CDN;
-  static inline std::string basePersistentPath;
-  static inline std::optional<std::string> file_url;
-  static inline std::string res_key;
-  static inline std::string ch_res_key;
-  static inline List hashPersistent;
-  static inline List hashLocal;
-  static inline List hashStreamingAssets;
-  static inline List hashStreamingAssetsFiles2;
-  static inline std::vector<List> mCacheList;  // in the order in which a bundle is looked for
-  static inline bool isLocal = false;          // no remote list is used
-  static inline bool isManifestDone = false;   // the request for the manifest was answered
-  static inline bool s_IsReviewing = false;
-  static inline bool s_IsLocalReviewing = false;
-  static inline bool IsNeedCopyStreamingasset = true;
-  static inline Names m_Variants;
-  static inline scenix::Ref<scenix::BundleManifest> m_AssetBundleManifest;
-  static inline int32_t m_workparam = 0;
-  static inline int32_t m_abBaseOffset = 0;
-  static inline int32_t m_abNameMod = 0;
-  static inline float loadTimeThreshold = 222;
-  static inline int32_t loadAbType = 2;
+  static std::string UPDATE_CONFIG;
+  static std::optional<std::string> serverUpdateJson;
+  static std::string DATA_CDN;
+  static std::string basePersistentPath;
+  static std::optional<std::string> file_url;
+  static std::string res_key;
+  static std::string ch_res_key;
+  static List hashPersistent;
+  static List hashLocal;
+  static List hashStreamingAssets;
+  static List hashStreamingAssetsFiles2;
+  static std::vector<List> mCacheList;  // in the order in which a bundle is looked for
+  static bool isLocal;                  // no remote list is used
+  static bool isManifestDone;           // the request for the manifest was answered
+  static bool s_IsReviewing;
+  static bool s_IsLocalReviewing;
+  static bool IsNeedCopyStreamingasset;
+  static Names m_Variants;
+  static scenix::Ref<scenix::BundleManifest> m_AssetBundleManifest;
+  static int32_t m_workparam;
+  static int32_t m_abBaseOffset;
+  static int32_t m_abNameMod;
+  static float loadTimeThreshold;
+  static int32_t loadAbType;
+  static std::unordered_set<std::string> loadAbSynSet;
+  static std::unordered_set<std::string> needCopyStreamingasset;  // folders of the cache
 
-  static inline std::optional<std::string> resource_url;
-  static inline Names resource_urls;
-  static inline int32_t DNS_IND = 0;
-  static inline std::shared_ptr<scenix::ValueList> DNS_LIST;
-  static inline int32_t URL_LENGTH = 2;
-  static inline std::vector<int32_t> time_list = {5, 10, 15, 20};
-  static inline scenix::OrderedMap<std::string, int32_t> cacheRetryTimesDic;  // by stored name
-  static inline bool s_IsEnableHttpsocket2Rewww = true;
-  static inline bool ENABLE_RETRY_ADD_TIMESTAMP = true;
-  static inline int32_t RETRY_ADD_TIMESTAMP_THRESHOLD = 5;
-  static inline bool ENABLE_TEXTURE_DXT = false;
-  static inline std::string DXT_FOLDER;
+  // How each kind of list loads a bundle: out of a file, out of a shipped file that begins with
+  // filler, in the way that the package asks for, and from a server.
+  static HashCheckLoadFunc loadFuncLocal;
+  static HashCheckLoadFunc loadFuncLocalSteamingOffset;
+  static HashCheckLoadFunc loadFuncLocalSteaming;
+  static HashCheckLoadFunc remoteLoadFunc;  // set by InitHashCheck
+
+  static std::optional<std::string> resource_url;
+  static Names resource_urls;
+  static int32_t DNS_IND;
+  static std::shared_ptr<scenix::ValueList> DNS_LIST;
+  static int32_t URL_LENGTH;
+  static std::vector<int32_t> time_list;
+  static scenix::OrderedMap<std::string, int32_t> cacheRetryTimesDic;  // by stored name
+  static bool s_IsEnableHttpsocket2Rewww;
+  static bool ENABLE_RETRY_ADD_TIMESTAMP;
+  static int32_t RETRY_ADD_TIMESTAMP_THRESHOLD;
+  static bool ENABLE_TEXTURE_DXT;
+  static std::string DXT_FOLDER;
   static constexpr int32_t MAX_REWWW_URL_TIMES = 2;
-  static inline int32_t ReWWW_Count = 0;
+  static int32_t ReWWW_Count;
   static constexpr int32_t CONST_MAX_TIME_OUT = 40;
-  static inline bool ENABLE_ASSETBUNDLE_CRC = false;
-  static inline bool ENABLE_WX_ASSETBUNDLE = false;
+  static bool ENABLE_ASSETBUNDLE_CRC;
+  static bool ENABLE_WX_ASSETBUNDLE;
 
-  static inline bool isOpenCheckRemoveBundle = false;
-  static inline bool MAJOR_UNLOAD_TYPE = true;
-  static inline int32_t MEM_UNLOAD_SIZE = 500;
-  static inline int32_t MEM_UNLOAD_COUNT = 10;
-  static inline int32_t DEFAULT_UNLOAD_PERCENT = 50;
-  static inline int32_t TRIM_UNLOAD_COUNT_MIN = 50;
-  static inline int32_t TRIM_UNLOAD_COUNT = 200;
+  static bool isOpenCheckRemoveBundle;
+  static bool MAJOR_UNLOAD_TYPE;
+  static int32_t MEM_UNLOAD_SIZE;
+  static int32_t MEM_UNLOAD_COUNT;
+  static int32_t DEFAULT_UNLOAD_PERCENT;
+  static int32_t TRIM_UNLOAD_COUNT_MIN;
+  static int32_t TRIM_UNLOAD_COUNT;
   static constexpr double TRIM_UNLOAD_COUNT_SCALE = 1.5;
 
-  static inline int32_t UPDATE_NUM = 1;
-  static inline int32_t CHECK_FAKE_AB_SEC = 3;
+  static int32_t UPDATE_NUM;
+  static int32_t CHECK_FAKE_AB_SEC;
   static constexpr float DELAY_RECALL_TIME = 3;
-  static inline bool isFramimgProcessingAvailable = false;
-  static inline float perFrameTime = 1.0f / 26;
-  static inline float frameWaitMax = 5;
-  static inline float frameWaitCount = 0;
+  static bool isFramimgProcessingAvailable;
+  static float perFrameTime;
+  static float frameWaitMax;
+  static float frameWaitCount;
   static bool IsFrameFlowContinue();
 
   // --- The component: one frame step after the other.
   void Awake() override;
   void Update() override;
   void OnDestroy() override;
-  void CleanupStaticVariables() override {}  // everything is reset at the component's end
-  int GetCleanupPriority() override { return 200; }
-  std::string GetCleanupTargetName() override { return "AssetBundleManager"; }
+  void CleanupStaticVariables() override;  // everything is reset at the component's end
+  int GetCleanupPriority() override;
+  std::string GetCleanupTargetName() override;
 
  private:
   friend class LoadedAssetBundle;
@@ -348,12 +355,15 @@ class AssetBundleManager : public scenix::Component, public IStaticCleanup {
   // Loading of one frame step.
   void _Update();
   void CheckBundleToLoad();
-  enum class Node { Keep, Remove };
-  Node AdvanceRecord(const Record& record);
-  bool TakePlainFetch(const Record& record);
-  bool TakeProtectedFetch(const Record& record);
-  void AdvanceWorkerRead(const Record& record);
-  void WaitForRefetch(const Record& record, const std::string& error);
+  static void BundleToLoadingAdd(const Record& record);
+  void BundleToLoadingRemove(const Record& record);
+  void Advance(const Record& record);
+  void Settle(const Record& record);
+  void Finish(const Record& record);
+  static void TakeFetch(const Record& record);
+  void TakeWorkerRead(const Record& record);
+  void TakeBundle(const Record& record);
+  static void EndPause(const Record& record);
   void FinishRecords();
   void AdvanceLevels();
   void CheckBundleToCallBack();
@@ -361,12 +371,13 @@ class AssetBundleManager : public scenix::Component, public IStaticCleanup {
   void CheckRemoveBundle();
   void CheckFakeBundle();
   void CheckFakeBundleBatch(int32_t batchSize);
-  void CheckRetries();
   void SaveDirtyList();
   void DumpState();
   static std::string DescribeHeldBundles();
   static bool IsAsListed(const std::string& name, const scenix::Bytes& content);
   static void RecallMissed(const Record& record);
+  static Names UnloadWithDependencies(const Record& record);
+  static void UnloadOwnersInTurn(Names owners);
 
   static void StartLoad(const Record& record, bool isManifest);
   static void StartProtectedLoad(const List& list, const Record& record, bool isManifest);
@@ -381,10 +392,20 @@ class AssetBundleManager : public scenix::Component, public IStaticCleanup {
   static std::string RemoteHash(const std::string& name);
   static const std::unordered_set<std::string>& VariantNames();
   static void NoteRefusal(LoadedAssetBundle& record, int64_t status);
+  static void Fetch(const Record& record, const std::string& url);
+  static void Download(const Record& record, const std::string& url, bool forceRemote);
   static void FetchAgain(const Record& la, const std::string& error);
   static void ReportRetry(const LoadedAssetBundle& la, const std::string& error,
                           const std::string& url, const List& source);
 
+  static void LoadLocal(const List& hc, const std::string& name, const Record& record,
+                        bool isManifest, bool isEnc);
+  static void LoadShipped(const List& hc, const std::string& name, const Record& record,
+                          bool isManifest, bool isEnc);
+  static void LoadRemote(const List& hc, const std::string& name, const Record& record,
+                         bool isManifest, bool isEnc);
+  static void LoadBehindFiller(const List& hc, const std::string& name, const Record& record,
+                               bool isManifest, bool isEnc);
   static void LoadFile(const List& hc, const std::string& name, const Record& record,
                        uint64_t offset);
 
@@ -399,39 +420,47 @@ class AssetBundleManager : public scenix::Component, public IStaticCleanup {
   static scenix::Routine LoadManifest(std::string name);
   static scenix::Routine FetchRemoteList(std::string url);
   static void SaveLists();
-  static void ResetState();
 
-  static inline std::string m_BaseDownloadingURL;
-  static inline std::string m_BaseDownloadingPath;
-  static inline std::string m_BaseInternalPath;
-  static inline std::shared_ptr<EncryptResourceWorker> m_EncryptResourceWorker;
-  static inline scenix::Ref<scenix::SceneObject> mConfirmUI;
+  static StaticGroup loads;
+  static StaticGroup lists;
+  static StaticGroup perStart;
+  static StaticGroup perProcess;
 
-  static inline NameMap<Record> m_LoadedAssetBundles;
-  static inline NameMap<Names> m_Dependencies;
-  static inline NameMap<Names> m_DependencyToOwnerDic;
-  static inline NameMap<CountDictionary<std::string>> m_abDependenciesStateDic;
-  static inline NameMap<std::vector<LoadConfig>> m_abCallbackDic;
-  static inline Names m_BundleToCallback;
-  static inline std::deque<CallBackConfig> m_ListToCallback;
-  static inline std::list<Record> m_BundleToLoading;  // the newest first
-  static inline std::vector<std::shared_ptr<AssetBundleLoadOperation>> m_InProgressOperations;
-  static inline NameMap<std::shared_ptr<scenix::BundleCreateRequest>> abBundleDic;
-  static inline NameMap<std::string> m_DownloadingErrors;  // by file path
-  static inline NameMap<scenix::Value> inMemAssetDic;
-  static inline NameMap<bool> inMemDic;
-  static inline std::vector<Record> m_retries;  // wait for their retryAt
-  static inline std::vector<std::pair<std::string, std::string>> m_givenUp;  // names and reasons
+  static std::string m_BaseDownloadingURL;
+  static std::string m_BaseDownloadingPath;
+  static std::string m_BaseInternalPath;
+  static std::shared_ptr<EncryptResourceWorker> m_EncryptResourceWorker;
+  static scenix::Ref<scenix::SceneObject> mConfirmUI;
 
-  static inline std::list<Record> m_BundleToUnLoad;  // the latest released first
-  static inline std::unordered_set<std::string> secondUnloadSet;
+  static NameMap<Record> m_LoadedAssetBundles;
+  static NameMap<Names> m_Dependencies;
+  static NameMap<Names> m_DependencyToOwnerDic;
+  static NameMap<CountDictionary<std::string>> m_abDependenciesStateDic;
+  static NameMap<std::vector<LoadConfig>> m_abCallbackDic;
+  static Names m_BundleToCallback;
+  static std::deque<CallBackConfig> m_ListToCallback;
+  static std::vector<Record> m_BundleToLoading;  // all that wait, the newest last
+  static std::vector<std::shared_ptr<AssetBundleLoadOperation>> m_InProgressOperations;
+  static NameMap<std::shared_ptr<scenix::BundleCreateRequest>> abBundleDic;
+  static NameMap<std::string> m_DownloadingErrors;  // by file path
+  static NameMap<scenix::Value> inMemAssetDic;
+  static NameMap<bool> inMemDic;
+  static std::vector<std::pair<std::string, std::string>> m_givenUp;  // names and reasons
 
-  static inline std::atomic<bool> sAssetEncrptSets =
-      false;  // whether the protected kinds are known
-  static inline NameMap<bool> checkCachPathExistDic;
-  static inline NameMap<int32_t> m_AssetBundleName2Size;
-  static inline std::unordered_set<std::string> needCopyStreamingasset;
-  static inline std::unordered_set<std::string> loadAbSynSet;
+  static std::list<Record> m_BundleToUnLoad;  // the latest released first
+  static std::unordered_set<std::string> secondUnloadSet;
+
+  static std::atomic<bool> sAssetEncrptSets;  // whether the protected kinds are known
+  static NameMap<bool> checkCachPathExistDic;
+  static NameMap<int32_t> m_AssetBundleName2Size;
+  static std::unordered_set<std::string> variantNames;  // of bundles that have variants
+  static scenix::Ref<scenix::BundleManifest> variantNamesOf;
+  static int32_t isReport;  // the stored switch for an event at each load; -1: not read
+
+  // What other threads use too.
+  static scenix::SharedSlot<hashCheck> _hashRemote;
+  static scenix::SharedSlot<hashCheck> _hashCaching;
+  static std::atomic<uint32_t> cachingListSaves;
 
   std::vector<Record> m_BundleToRemove;
   Names m_remoteList;

@@ -92,7 +92,7 @@ void AssetBundleManager::Answer(const std::string& name, const Value& asset) {
 }
 
 void AssetBundleManager::GiveUp(const std::string& name, const std::string& reason) {
-  if (const Record record = GetLoadState(name)) record->isGivenUp = true;
+  if (const Record record = GetLoadState(name)) record->WaitForNewRequest();
   m_givenUp.emplace_back(name, reason);
 }
 

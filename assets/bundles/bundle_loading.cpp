@@ -3,8 +3,8 @@
 #include <algorithm>
 #include <cstdint>
 #include <exception>
-#include <iterator>
 #include <optional>
+#include <ranges>
 #include <string>
 #include <utility>
 #include <vector>
@@ -17,18 +17,19 @@
 #include "core/logging/log_help_base.h"
 #include "engine/base/log.h"
 #include "engine/frame/time.h"
+#include "engine/object/given.h"
 
 namespace Druv::Base {
 
 using global::LogHelpBase;
 using scenix::Log;
+using Wait = LoadedAssetBundle::Wait;
 
 void AssetBundleManager::Update() {
   for (int32_t i = 0; i < UPDATE_NUM; ++i) _Update();
 }
 
 void AssetBundleManager::_Update() {
-  CheckRetries();
   CheckBundleToLoad();
   CheckBundleToCallBack();
   CheckListToCallBack();
@@ -42,103 +43,85 @@ void AssetBundleManager::_Update() {
 }
 
 void AssetBundleManager::CheckBundleToLoad() {
-  for (auto node = m_BundleToLoading.begin(); node != m_BundleToLoading.end();) {
-    const Record record = *node;
-    // A retry puts the record back at the front, which this walk has passed.
-    node = AdvanceRecord(record) == Node::Remove ? m_BundleToLoading.erase(node) : std::next(node);
+  // A copy: what a step tells the scripts may make them ask for more, or end everything.
+  for (const Record& record : std::vector(m_BundleToLoading.rbegin(), m_BundleToLoading.rend())) {
+    Advance(record);
   }
   FinishRecords();
   AdvanceLevels();
 }
 
-AssetBundleManager::Node AssetBundleManager::AdvanceRecord(const Record& record) {
-  if (record->IsIdle()) {
-    record->ClearLoadState();
-    return record->retryAt == 0 ? Node::Remove : Node::Keep;
+void AssetBundleManager::BundleToLoadingAdd(const Record& record) {
+  scenix::Given(record);
+  if (std::ranges::find(m_BundleToLoading, record) == m_BundleToLoading.end()) {
+    m_BundleToLoading.push_back(record);
   }
-  if (record->IsMem()) {
-    m_BundleToRemove.push_back(record);
-    return Node::Remove;
-  }
-  if (const auto error = record->m_WWW ? record->m_WWW->GetError() : std::nullopt) {
-    m_DownloadingErrors[record->m_WWW->assetBundlePath] = *error;
-    Log::Error("Downloading " + record->GetName() + *error);
-    TrackEvent("asset_load_error", {{"asset_name", record->GetName()}, {"error_msg", *error}});
-    m_BundleToRemove.push_back(record);
-    return Node::Remove;
-  }
-  if (record->m_cWWW && record->m_cWWW->IsDone()) {
-    const bool goesOn = record->m_WWW ? TakeProtectedFetch(record) : TakePlainFetch(record);
-    if (!goesOn) return Node::Keep;
-  }
-  if (record->m_WWW && record->m_WWW->IsDone()) {
-    AdvanceWorkerRead(record);
-    return Node::Keep;
-  }
-  if (record->m_AssetBundleRequest && record->m_AssetBundleRequest->IsDone()) {
-    record->m_AssetBundle = record->m_AssetBundleRequest->GetBundle();
-    if (!record->m_AssetBundle) {
-      abBundleDic.erase(record->GetName());
-      record->m_AssetBundleRequest = nullptr;
-      Log::Error("m_AssetBundle create null:" + record->GetName());
-      ReWWW(record, "ab_init_failed", "");
-    }
-  }
-  return Node::Keep;
 }
 
-// These two take what was downloaded. False when the record is done with for this step.
-bool AssetBundleManager::TakePlainFetch(const Record& record) {
-  const auto fetch = record->m_cWWW;
-  const std::string& name = record->GetName();
-  if (fetch->GetResult() != scenix::WebResult::Success) {
-    WaitForRefetch(record, fetch->GetError().value_or(""));
-    return false;
+void AssetBundleManager::BundleToLoadingRemove(const Record& record) {
+  std::erase(m_BundleToLoading, record);
+}
+
+void AssetBundleManager::Advance(const Record& record) {
+  switch (record->GetWait()) {
+    case Wait::Nothing:
+      return Settle(record);
+    case Wait::Fetch:
+      return TakeFetch(record);
+    case Wait::Worker:
+      return TakeWorkerRead(record);
+    case Wait::Creation:
+      return TakeBundle(record);
+    case Wait::Pause:
+      return EndPause(record);
+    case Wait::NewRequest:
+      return BundleToLoadingRemove(record);
+    case Wait::Download:  // ends with one of the downloader's events
+    case Wait::ScriptRequest:
+      return;
   }
-  if (!record->m_AssetBundleRequest) {
+}
+
+// When it ends without its bundle and somebody wants that, the check of idle records comes back to
+// it.
+void AssetBundleManager::Settle(const Record& record) {
+  if (record->IsMem() || !record->m_AssetBundleRequest) return Finish(record);
+  if (record->m_cWWW)
+    Log::Error("cWWW is done,but assetBundle is null :" + record->m_cWWW->GetUrl());
+  Log::Error("m_AssetBundle create null:" + record->GetName());
+  abBundleDic.erase(record->GetName());
+  record->ClearLoadState();
+  if (record->m_ReferencedCount > 0) ReWWW(record, "ab_init_failed", "");
+}
+
+void AssetBundleManager::Finish(const Record& record) {
+  m_BundleToRemove.push_back(record);
+  BundleToLoadingRemove(record);
+}
+
+void AssetBundleManager::TakeFetch(const Record& record) {
+  const auto fetch = record->m_cWWW;
+  if (!fetch->IsDone()) return;
+  const std::string& name = record->GetName();
+  std::optional<std::string> error = fetch->GetError();
+  if (!error && !IsAsListed(name, fetch->GetBody())) error = "content differs from the list";
+  NoteRefusal(*record, fetch->GetStatus());
+  if (error && record->m_WWW) {
+    LogHelpBase::LogError("CheckSaveFile fail url:" + fetch->GetUrl() + ",assetBundleName:" + name +
+                          " error:" + *error);
+    record->WaitForNextTry({0, *error});
+  } else if (error) {
+    Log::Error("Downloading " + fetch->GetUrl() + *error);
+    record->WaitForNextTry({scenix::Time::SinceStartup() + DELAY_RECALL_TIME,
+                            *error + scenix::ToText(fetch->GetProgress())});
+  } else if (const auto read = record->m_WWW) {
+    record->m_cWWW = nullptr;
+    CheckSaveFile(read->assetBundlePath, fetch->GetBody(), name);  // as it came, still protected
+    read->SetBytes(fetch->GetBody());
+    scenix::Given(m_EncryptResourceWorker).RequestLoad(read);
+  } else {
     record->m_AssetBundleRequest =
         LoadFromMemoryAsync(record, fetch->GetBody(), RemoteEngineCrc(name));
-    return false;
-  }
-  if (!record->m_AssetBundleRequest->IsDone()) return false;
-  record->m_AssetBundle = record->m_AssetBundleRequest->GetBundle();
-  if (record->m_AssetBundle) {
-    m_BundleToRemove.push_back(record);
-    CheckSaveFile(hashPersistent->pathFunc(name), fetch->GetBody(), name);
-  } else {
-    Log::Error("cWWW is done,but assetBundle is null :" + fetch->GetUrl());
-  }
-  record->m_cWWW = nullptr;
-  return true;
-}
-
-bool AssetBundleManager::TakeProtectedFetch(const Record& record) {
-  const auto fetch = std::exchange(record->m_cWWW, nullptr);
-  const std::string error = fetch->GetError().value_or("");
-  const bool isGood = fetch->GetResult() == scenix::WebResult::Success;
-  if (isGood && IsAsListed(record->GetName(), fetch->GetBody())) {
-    // Saved as it came, still protected.
-    CheckSaveFile(record->m_WWW->assetBundlePath, fetch->GetBody(), record->GetName());
-    record->m_WWW->SetBytes(fetch->GetBody());
-    m_EncryptResourceWorker->RequestLoad(record->m_WWW);
-    return true;
-  }
-  LogHelpBase::LogError("CheckSaveFile fail url:" + fetch->GetUrl() +
-                        ",assetBundleName:" + record->GetName() + " error:" + error);
-  NoteRefusal(*record, fetch->GetStatus());
-  record->m_WWW = nullptr;
-  ReWWW(record, error.empty() ? "content differs from the list" : error, "");
-  return false;
-}
-
-void AssetBundleManager::WaitForRefetch(const Record& record, const std::string& error) {
-  const double now = scenix::Time::SinceStartup();
-  if (record->refetchAt == 0) {
-    record->refetchAt = now + DELAY_RECALL_TIME;
-    NoteRefusal(*record, record->m_cWWW->GetStatus());
-    Log::Error("Downloading " + record->m_cWWW->GetUrl() + error);
-  } else if (now >= record->refetchAt) {
-    ReWWW(record, error + scenix::ToText(record->m_cWWW->GetProgress()), "");
   }
 }
 
@@ -147,32 +130,53 @@ bool AssetBundleManager::IsAsListed(const std::string& name, const scenix::Bytes
   const List remote = GetHashRemote();
   if (!remote) return false;
   const std::string stored = GetEncryAssetBundleName(name);
-  return static_cast<int64_t>(content.size()) == remote->GetSize(stored) &&
+  const int32_t size = remote->GetSize(stored);
+  return (size < 1 || std::ssize(content) == size) &&
          static_cast<int64_t>(Common::Crc32(content)) == remote->GetCheckSum(stored);
 }
 
-void AssetBundleManager::AdvanceWorkerRead(const Record& record) {
+void AssetBundleManager::TakeWorkerRead(const Record& record) {
+  const auto read = record->m_WWW;
   const std::string& name = record->GetName();
-  if (!record->m_AssetBundleRequest) {
-    if (!record->m_WWW->HasBytes()) return;
-    const uint32_t crc = RemoteEngineCrc(name);
-    const std::string& cachePath = record->m_WWW->assetBundleCachePath;
-    if (Config::IsTrue("p_copy_streamingasset_out") && !record->m_WWW->isEncry &&
-        !cachePath.empty()) {
-      const List remote = GetHashRemote();
-      const List caching = GetHashCaching();
-      if (remote && caching) caching->Update(name, remote->Get(name));
-      record->m_AssetBundleRequest = LoadFromFileAsync(record, cachePath, crc, 0);
-      record->m_WWW->TakeBytes();
-    } else {
-      record->m_AssetBundleRequest = LoadFromMemoryAsync(record, record->m_WWW->TakeBytes(), crc);
-    }
+  if (const auto error = read->GetError()) {
+    m_DownloadingErrors[read->assetBundlePath] = *error;
+    Log::Error("Downloading " + name + *error);
+    TrackEvent("asset_load_error", {{"asset_name", name}, {"error_msg", *error}});
+    return Finish(record);
   }
-  if (record->m_AssetBundleRequest->IsDone()) {
-    record->m_AssetBundle = record->m_AssetBundleRequest->GetBundle();
-    if (!record->m_AssetBundle) abBundleDic.erase(name);
-    m_BundleToRemove.push_back(record);
+  if (!read->IsDone() || !read->HasBytes()) return;
+  scenix::Bytes content = read->TakeBytes();
+  const uint32_t crc = RemoteEngineCrc(name);
+  const std::string& cachePath = read->assetBundleCachePath;
+  if (Config::IsTrue("p_copy_streamingasset_out") && !read->isEncry && !cachePath.empty()) {
+    const List remote = GetHashRemote();
+    const List caching = GetHashCaching();
+    if (remote && caching) caching->Update(name, remote->Get(name));
+    record->m_AssetBundleRequest = LoadFromFileAsync(record, cachePath, crc, 0);
+  } else {
+    record->m_AssetBundleRequest = LoadFromMemoryAsync(record, std::move(content), crc);
   }
+}
+
+void AssetBundleManager::TakeBundle(const Record& record) {
+  if (!record->m_AssetBundleRequest->IsDone()) return;
+  record->m_AssetBundle = record->m_AssetBundleRequest->GetBundle();
+  if (!record->IsMem()) return;
+  const auto fetch = record->m_cWWW;
+  if (fetch || record->m_WWW) Finish(record);  // one out of a file: in the next step
+  if (fetch && hashPersistent) {
+    CheckSaveFile(hashPersistent->pathFunc(record->GetName()), fetch->GetBody(), record->GetName());
+  }
+}
+
+void AssetBundleManager::EndPause(const Record& record) {
+  if (record->m_ReferencedCount < 1) return record->ClearLoadState();  // nobody wants it any more
+  const auto pause = record->TakePauseIfOver();
+  if (!pause) return;
+  if (pause->isCounted)
+    FetchAgain(record, pause->reason);
+  else
+    ReWWW(record, pause->reason, "");
 }
 
 void AssetBundleManager::FinishRecords() {
@@ -190,7 +194,9 @@ void AssetBundleManager::FinishRecords() {
       }
       TriggerCheckLoaded(name);
     }
-    record->ClearLoadState();
+    // A script that heard of the failure may have asked for it again.
+    if (std::ranges::find(m_BundleToLoading, record) == m_BundleToLoading.end())
+      record->ClearLoadState();
   }
 }
 
@@ -269,7 +275,10 @@ void AssetBundleManager::CheckFakeBundleBatch(int32_t batchSize) {
       m_checkIndex = 0;
       return;
     }
-    const Record record = GetLoadState(m_remoteList[static_cast<size_t>(index)]);
+    std::string name = m_remoteList[static_cast<size_t>(index)];
+    if (name.ends_with(".zip") && !GetLoadState(name))
+      name.erase(name.rfind('.'));  // a protected one
+    const Record record = GetLoadState(name);
     if (record && record->MissOperate()) RecallMissed(record);
   }
   m_checkIndex += batch;
@@ -292,7 +301,7 @@ void AssetBundleManager::DumpState() {
               record ? scenix::ToText(record->IsIdle()) : "");
   };
   Log::Info("******************m_BundleToLoading{0}", m_BundleToLoading.size());
-  for (const Record& record : m_BundleToLoading) {
+  for (const Record& record : m_BundleToLoading | std::views::reverse) {
     describe("Loading-{0},IsResValid:{1},:rc:{2},IsIdle:{3}", record->GetName(), record);
   }
   Log::Info("******************m_BundleToCallback{0}", m_BundleToCallback.size());

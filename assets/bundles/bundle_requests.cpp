@@ -43,16 +43,6 @@ std::string_view VariantOf(std::string_view name) {
   return name.substr(0, name.find('.'));
 }
 
-// Whether the stored switch asks for an event at each load; read once.
-bool IsLoadReported() {
-  static int32_t isReport = -1;
-  if (isReport == -1) {
-    isReport = scenix::Preferences::GetInt("is_report_ab_load");
-    Log::Info("is_report_ab_load: {0}", isReport);
-  }
-  return isReport == 1;
-}
-
 void ReportLoad(const std::string& name, bool isManifest, const std::string& parent) {
   const std::string role = scenix::Preferences::GetText("role_id_str", "0");
   AssetBundleManager::TrackEvent(
@@ -123,16 +113,12 @@ bool AssetBundleManager::LoadAssetBundle(const std::string& name,
 }
 
 const std::unordered_set<std::string>& AssetBundleManager::VariantNames() {
-  static scenix::Ref<scenix::BundleManifest> of;
-  static std::unordered_set<std::string> names;
-  if (of != m_AssetBundleManifest) {
-    of = m_AssetBundleManifest;
-    names.clear();
-    if (of) {
-      for (std::string& name : of->GetAllBundlesWithVariant()) names.insert(std::move(name));
-    }
+  if (variantNamesOf != m_AssetBundleManifest) {
+    variantNamesOf = m_AssetBundleManifest;
+    const Names names = variantNamesOf ? variantNamesOf->GetAllBundlesWithVariant() : Names();
+    variantNames = {names.begin(), names.end()};
   }
-  return names;
+  return variantNames;
 }
 
 std::string AssetBundleManager::RemapVariantName(const std::string& name) {
@@ -163,13 +149,17 @@ uint32_t AssetBundleManager::RemoteEngineCrc(const std::string& name) {
 bool AssetBundleManager::LoadAssetBundleInternal(const std::string& name, bool isManifest,
                                                  const std::string& parentAbName) {
   if (name.empty()) return false;
-  if (IsLoadReported()) ReportLoad(name, isManifest, parentAbName);
+  if (isReport == -1) {
+    isReport = scenix::Preferences::GetInt("is_report_ab_load");
+    Log::Info("is_report_ab_load: {0}", isReport);
+  }
+  if (isReport == 1) ReportLoad(name, isManifest, parentAbName);
 
   Record record = GetLoadState(name);
   if (record) {
     ++record->m_ReferencedCount;
     if (record->IsMem()) return true;
-    if (record->m_ReferencedCount != 1 && !record->isGivenUp) return false;  // on its way
+    if (record->IsOnItsWay()) return false;
   }
   if (AssetLoader::PrintAB() && scenix::Device::Profile().isEditor) {
     Log::Warning("BaseLoad_Load_AB:{0}", name);
@@ -177,8 +167,9 @@ bool AssetBundleManager::LoadAssetBundleInternal(const std::string& name, bool i
   LoadedAssetBundle::CachedAssetBundle identity{name, RemoteHash(name)};
   if (record) {
     record->m_cachedAssetBundle = std::move(identity);
-    record->isGivenUp = false;
-    record->retryAt = 0;
+    record->ClearLoadState();
+    record->m_LoadAssetRequest = nullptr;  // of a bundle that somebody else has unloaded
+    TriggerUnLoaded(name);
   } else {
     record = std::make_shared<LoadedAssetBundle>(std::move(identity), isManifest);
     m_LoadedAssetBundles[name] = record;
@@ -189,6 +180,10 @@ bool AssetBundleManager::LoadAssetBundleInternal(const std::string& name, bool i
 
 void AssetBundleManager::StartLoad(const Record& record, bool isManifest) {
   const std::string& name = record->GetName();
+  if (const auto last = abBundleDic.find(name);
+      last != abBundleDic.end() && BroughtNothing(*last->second)) {
+    abBundleDic.erase(last);
+  }
   const List list = GetHashCheck(name);
   if (!list) {
     Log::Error(name + " can not load");
@@ -225,7 +220,7 @@ void AssetBundleManager::StartProtectedLoad(const List& list, const Record& reco
   event.Set("isLocal", isLocal);
   TrackEvent("asset_load_start", std::move(event));
   if (isLocal || !isFromRemote || isOlderVersion) {
-    m_BundleToLoading.push_front(record);
+    BundleToLoadingAdd(record);
     scenix::Given(m_EncryptResourceWorker).RequestLoad(record->m_WWW);
   } else {
     list->loadFunc(list, name, record, isManifest, true);
@@ -277,7 +272,9 @@ std::shared_ptr<scenix::BundleCreateRequest> AssetBundleManager::LoadFromFileAsy
   return request;
 }
 
-uint32_t AssetBundleManager::LoadBackground(const Record& record, bool forceRemote) {
+uint32_t AssetBundleManager::LoadBackground(const Record& record, const std::string&,
+                                            const LoadedAssetBundle::CachedAssetBundle&, uint32_t,
+                                            bool forceRemote) {
   const std::string name = scenix::Given(record).GetName();
   if (!forceRemote && !IsRemote(name)) {
     OnFinishDownLoadFunc(name);
@@ -290,6 +287,21 @@ uint32_t AssetBundleManager::LoadBackground(const Record& record, bool forceRemo
   record->m_bgId = download->Taskid;
   download->Start();
   return download->Taskid;
+}
+
+// The record also waits for a download that somebody else has started.
+void AssetBundleManager::Download(const Record& record, const std::string& url, bool forceRemote) {
+  const uint32_t crc = RemoteEngineCrc(record->GetName());
+  record->m_bgId = LoadBackground(record, url, record->m_cachedAssetBundle, crc, forceRemote);
+  record->download = BgDownloadMgr::Instance()->FindTask(record->m_bgId);
+}
+
+// What is longer than its list says can't be the file, and may be long enough to fill the memory.
+void AssetBundleManager::Fetch(const Record& record, const std::string& url) {
+  const List remote = GetHashRemote();
+  const int32_t size = remote ? remote->GetSize(GetEncryAssetBundleName(record->GetName())) : 0;
+  record->m_cWWW = makeWWWPure(url, CONST_MAX_TIME_OUT);
+  if (record->m_cWWW && size >= 1) record->m_cWWW->LimitBody(size);
 }
 
 std::shared_ptr<scenix::BundleDownload> AssetBundleManager::GetAssetBundleRequest(
@@ -371,6 +383,14 @@ AssetBundleManager::Names AssetBundleManager::CheckLoadDependencies(const std::s
   }
   if (!dependencies.empty() && missing.empty()) inMemDic[name] = true;
   return missing;
+}
+
+bool AssetBundleManager::IsIdle() {
+  return m_BundleToLoading.empty();
+}
+
+int32_t AssetBundleManager::Count() {
+  return static_cast<int32_t>(m_LoadedAssetBundles.size());
 }
 
 AssetBundleManager::Record AssetBundleManager::GetLoadState(const std::string& name) {

@@ -10,7 +10,6 @@
 #include "assets/bundles/asset_bundle_manager.h"
 #include "assets/download/bg_download_file_mgr.h"
 #include "assets/download/bg_download_mgr.h"
-#include "assets/download/web_req_code.h"
 #include "assets/download/web_request_track.h"
 #include "core/logging/log_help_base.h"
 #include "engine/base/log.h"
@@ -32,15 +31,6 @@ constexpr int kCanceledByDownloader = -121;
 std::string InVersion(const std::string& base, const AssetBundleManager::List& remote,
                       const std::string& name) {
   return scenix::Replace(base, "$file_ver", remote ? remote->GetVer(name) : "current");
-}
-
-// The HTTP status that the downloader's error text ends with; 0 for other errors, and for 416,
-// which only speaks of the part that was stored.
-int32_t StatusOf(int code, const std::string& description) {
-  if (code != static_cast<int>(WEB_REQ_CODE::HttpError)) return 0;
-  const int32_t status =
-      scenix::ParseInt32(description.substr(description.rfind(':') + 1)).value_or(0);
-  return status == 416 ? 0 : status;
 }
 
 size_t HostCount() {
@@ -172,39 +162,23 @@ std::shared_ptr<scenix::BundleDownload> AssetBundleManager::LoadFromCacheOrDownl
 
 // A host's own "no" is worth counting: when all of them say it, no new try will help.
 void AssetBundleManager::NoteRefusal(LoadedAssetBundle& record, int64_t status) {
-  record.refusals = status >= 400 && status < 500 ? record.refusals + 1 : 0;
+  const bool isOfThePart =
+      status == Task::kRangeNotSatisfiable;  // only the stored part was no good
+  record.refusals = status >= 400 && status < 500 && !isOfThePart ? record.refusals + 1 : 0;
 }
 
 void AssetBundleManager::ReWWW(const Record& la, const std::string& error, const std::string&) {
-  if (!la || la->retryAt > 0) return;
+  if (!la || la->GetWait() == LoadedAssetBundle::Wait::Pause) return;
   const std::string stored = GetEncryAssetBundleName(la->GetName());
   RetryTimes(stored);
   if (la->refusals >= static_cast<int32_t>(HostCount())) {
-    la->refusals = 0;
-    la->ClearLoadState();
-    la->m_bgId = 0;
     GiveUp(la->GetName(), "every host refused it");
-    return;
-  }
-  // After a round over all hosts they get a moment's peace.
-  if (static_cast<size_t>(cacheRetryTimesDic[stored]) % HostCount() == 0) {
-    la->retryAt = scenix::Time::SinceStartup() + 1;
-    la->retryReason = error;
-    m_retries.push_back(la);
+  } else if (static_cast<size_t>(cacheRetryTimesDic[stored]) % HostCount() == 0) {
+    // After a round over all hosts they get a moment's peace.
+    la->WaitForNextTry({scenix::Time::SinceStartup() + 1, error, true});
+    BundleToLoadingAdd(la);
   } else {
     FetchAgain(la, error);
-  }
-}
-
-void AssetBundleManager::CheckRetries() {
-  const double now = scenix::Time::SinceStartup();
-  for (const Record& record : std::exchange(m_retries, {})) {
-    if (record->retryAt > now) {
-      m_retries.push_back(record);
-    } else if (record->retryAt > 0) {  // 0: released meanwhile
-      record->retryAt = 0;
-      if (record->m_ReferencedCount > 0) FetchAgain(record, record->retryReason);
-    }
   }
 }
 
@@ -213,37 +187,31 @@ void AssetBundleManager::FetchAgain(const Record& la, const std::string& error) 
   const List source = GetHashCheck(name);
   const std::string stored = GetEncryAssetBundleName(name);
   if (!CheckLocalHash(stored)) abBundleDic.erase(name);
+  const bool wasDownload = la->m_bgId != 0;
+  BgDownloadMgr::Instance()->CancleTask(name);
+  la->ClearLoadState();
+  if (la->GetWait() == LoadedAssetBundle::Wait::Creation) return;  // it may still come
   const List remote = GetHashRemote();
   if (!remote) {
     if (s_IsLocalReviewing) GiveUp(name, "the package has no sound one");
     return;
   }
 
-  std::string url = GetResUrlOffset(stored).value_or("");  // on the next host
-  if (url.empty() && la->m_cWWW) url = la->m_cWWW->GetUrl();
-  la->m_cWWW = nullptr;
-  la->refetchAt = 0;
-  const uint32_t previous = std::exchange(la->m_bgId, 0);
-  BgDownloadMgr::Instance()->CancleTask(name);
-  if (std::find(m_BundleToLoading.begin(), m_BundleToLoading.end(), la) ==
-      m_BundleToLoading.end()) {
-    m_BundleToLoading.push_front(la);
-  }
-  if (IsEncryptType(name)) {
+  const std::string url = GetResUrlOffset(stored).value_or("");  // on the next host
+  BundleToLoadingAdd(la);
+  if (url.empty() || remote->GetCheckSum(stored) == 0) {
+    Log::Error("download url is null");
+    GiveUp(name, "no list has it");
+  } else if (IsEncryptType(name)) {
     const std::string path = m_BaseDownloadingPath + stored;
     m_DownloadingErrors.erase(path);
-    la->m_cWWW = makeWWWPure(url, CONST_MAX_TIME_OUT);
+    Fetch(la, url);
     la->m_WWW = std::make_shared<EncryptResourceLoader>(name, path, true);
-  } else if (name.empty() || s_IsEnableHttpsocket2Rewww) {
-    if (previous != 0) {
-      Log::Warning("Https download failed, change to use ScenixWebRequest" + url);
-    }
-    if (url.empty())
-      Log::Error("download url is null");
-    else
-      la->m_cWWW = makeWWWPure(url, CONST_MAX_TIME_OUT);
+  } else if (s_IsEnableHttpsocket2Rewww) {
+    if (wasDownload) Log::Warning("Https download failed, change to use ScenixWebRequest" + url);
+    Fetch(la, url);
   } else {
-    LoadBackground(la, true);
+    Download(la, url, true);
   }
   ReportRetry(*la, error, url, source);
 }
@@ -289,7 +257,8 @@ void AssetBundleManager::OnFinishDownLoadFunc(const std::string& assetBundleName
   if (record->m_ReferencedCount == 0 || record->IsResValid()) return;
   const List list = GetHashCheck(assetBundleName);
   if (list) {
-    LoadLocal(list, assetBundleName, record, record->m_IsLoadingAssetBundleManifest, false);
+    record->ClearLoadState();  // the file is there: whatever else was tried is over
+    loadFuncLocal(list, assetBundleName, record, record->m_IsLoadingAssetBundleManifest, false);
   } else {
     Log::Error(assetBundleName + " can not load-OnFinishDownLoadFunc");
   }
@@ -297,14 +266,12 @@ void AssetBundleManager::OnFinishDownLoadFunc(const std::string& assetBundleName
 
 void AssetBundleManager::OnErrorEventHandler(const std::string& abname, const std::string& url,
                                              int errcode, const std::string& errorDes) {
+  if (errcode == kCanceledByDownloader) return;  // the check of idle records finds who still waits
   const Record record = GetLoadState(abname);
-  if (errcode == kCanceledByDownloader) {
-    if (record) record->m_bgId = 0;  // whoever still waits is found by the check of idle records
-    return;
-  }
   if (!record || record->m_ReferencedCount < 1 || record->IsResValid()) return;
   // With the switch on, the next try goes another way, and its answer counts.
-  if (!s_IsEnableHttpsocket2Rewww) NoteRefusal(*record, StatusOf(errcode, errorDes));
+  if (!s_IsEnableHttpsocket2Rewww)
+    NoteRefusal(*record, record->download ? record->download->Status.load() : 0);
   ReWWW(record, url + scenix::ToText(errcode) + errorDes, "");
 }
 

@@ -4,7 +4,6 @@
 #include <cstdint>
 #include <filesystem>
 #include <memory>
-#include <mutex>
 #include <optional>
 #include <string>
 #include <string_view>
@@ -16,6 +15,7 @@
 #include "assets/download/bg_download_file_mgr.h"
 #include "core/config/ab_path_key.h"
 #include "core/config/config.h"
+#include "engine/base/guard.h"
 #include "engine/base/log.h"
 #include "engine/base/text.h"
 #include "engine/device/device.h"
@@ -30,11 +30,6 @@ namespace {
 
 constexpr char kOlderVersion[] = "hashRemoteVirtual";
 
-// Lists that threads read too.
-std::mutex listsLock;
-AssetBundleManager::List hashRemote;
-AssetBundleManager::List hashCaching;
-
 bool IsOlderVersion(const AssetBundleManager::List& list) {
   return list && list->name.find(kOlderVersion) != std::string::npos;
 }
@@ -46,8 +41,7 @@ std::string NameOf(const AssetBundleManager::List& list) {
 }  // namespace
 
 AssetBundleManager::List AssetBundleManager::GetHashRemote() {
-  std::lock_guard lock(listsLock);
-  return hashRemote;
+  return _hashRemote.Get();
 }
 
 void AssetBundleManager::SetHashRemote(const List& list) {
@@ -64,10 +58,7 @@ void AssetBundleManager::SetHashRemote(const List& list) {
     Log::Info("set hashRemote, isnull:{0}, new name: {1}，old name:{2}", old == nullptr,
               NameOf(list), NameOf(old));
   }
-  if (take) {
-    std::lock_guard lock(listsLock);
-    hashRemote = list;
-  }
+  if (take) _hashRemote.Set(list);
   TrackEvent("set_hash_remote", {{"stack_trace_str", scenix::CallStack()},
                                  {"new_hash_name", NameOf(list)},
                                  {"old_hash_name", NameOf(old)},
@@ -75,44 +66,34 @@ void AssetBundleManager::SetHashRemote(const List& list) {
 }
 
 AssetBundleManager::List AssetBundleManager::GetHashCaching() {
-  std::lock_guard lock(listsLock);
-  return hashCaching;
+  return _hashCaching.Get();
 }
 
 void AssetBundleManager::SetHashCaching(const List& list) {
-  std::lock_guard lock(listsLock);
-  hashCaching = list;
+  _hashCaching.Set(list);
 }
 
 void AssetBundleManager::ForgetLists() {
-  for (List* list :
-       {&hashStreamingAssets, &hashStreamingAssetsFiles2, &hashPersistent, &hashLocal}) {
-    if (*list) (*list)->Dispose();
-    *list = nullptr;
-  }
-  std::lock_guard lock(listsLock);
-  for (List* list : {&hashRemote, &hashCaching}) {
-    if (*list) (*list)->Dispose();
-    *list = nullptr;
-  }
-  mCacheList.clear();
+  lists.Reset();
 }
 
 void AssetBundleManager::InitHashCheck() {
   const List remote = GetHashRemote();
   mCacheList = {GetHashCaching(), hashStreamingAssets, hashPersistent, remote};
+  remoteLoadFunc = &AssetBundleManager::LoadRemote;
+  needCopyStreamingasset.insert(GetHttpDownloadingPath() + "casualgame");
   Log::Info("isLocal: {0}, hashRemote is null: {1}, hashRemoteName:{2}", isLocal, remote == nullptr,
             NameOf(remote));
   if (remote && !isLocal && !IsOlderVersion(remote)) {
     remote->name = "hashRemote";
-    remote->loadFunc = &AssetBundleManager::LoadRemote;
+    remote->loadFunc = remoteLoadFunc;
     remote->pathFunc = [](const std::string& name) {
       return GetResUrlOffset(GetEncryAssetBundleName(name)).value_or("");
     };
   }
   if (hashPersistent) {
     hashPersistent->name = "hashPersistent";
-    hashPersistent->loadFunc = &AssetBundleManager::LoadLocal;
+    hashPersistent->loadFunc = loadFuncLocal;
     hashPersistent->pathFunc = [](const std::string& name) {
       return GetEncryPath(m_BaseDownloadingPath + name, false, name);
     };
@@ -134,12 +115,13 @@ AssetBundleManager::List AssetBundleManager::GetHashCheck(const std::string& nam
 
 void AssetBundleManager::LoadFile(const List& hc, const std::string& name, const Record& record,
                                   uint64_t offset) {
-  std::string path = hc->pathFunc ? hc->pathFunc(name) : "";
+  std::string path = scenix::Given(hc).pathFunc ? hc->pathFunc(name) : "";
   const auto crc = static_cast<uint32_t>(hc->GetScenixCrc(name));
   if (crc == 0) Log::Warning("crc==0 " + name);
   GetMixedRealABPath(path, path);
-  record->m_AssetBundleRequest = LoadFromFileAsync(record, path, crc, offset);
-  m_BundleToLoading.push_front(record);
+  auto creation = LoadFromFileAsync(record, path, crc, offset);
+  scenix::Given(record).m_AssetBundleRequest = std::move(creation);
+  BundleToLoadingAdd(record);
 }
 
 void AssetBundleManager::LoadLocal(const List& hc, const std::string& name, const Record& record,
@@ -147,34 +129,41 @@ void AssetBundleManager::LoadLocal(const List& hc, const std::string& name, cons
   LoadFile(hc, name, record, 0);
 }
 
+void AssetBundleManager::LoadBehindFiller(const List& hc, const std::string& name,
+                                          const Record& record, bool, bool) {
+  LoadFile(hc, name, record, static_cast<uint64_t>(GetABOffset(m_abBaseOffset, m_abNameMod, name)));
+}
+
 void AssetBundleManager::LoadShipped(const List& hc, const std::string& name, const Record& record,
-                                     bool, bool) {
+                                     bool isManifest, bool isEnc) {
   if (m_abBaseOffset >= 1 && m_abNameMod >= 1) {
-    const int32_t offset = GetABOffset(m_abBaseOffset, m_abNameMod, name);
-    LoadFile(hc, name, record, static_cast<uint64_t>(offset));
+    loadFuncLocalSteamingOffset(hc, name, record, isManifest, isEnc);
   } else if (m_workparam < 1) {
-    LoadFile(hc, name, record, 0);
+    loadFuncLocal(hc, name, record, isManifest, isEnc);
   } else {
     EncryptResourceWorker& worker = scenix::Given(m_EncryptResourceWorker);
-    record->m_WWW = std::make_shared<EncryptResourceLoader>(name, hc->pathFunc(name), false);
-    m_BundleToLoading.push_front(record);
+    const std::string path = scenix::Given(hc).pathFunc(name);
+    scenix::Given(record).m_WWW = std::make_shared<EncryptResourceLoader>(name, path, false);
+    BundleToLoadingAdd(record);
     worker.RequestLoad(record->m_WWW);
   }
 }
 
 void AssetBundleManager::LoadRemote(const List& hc, const std::string& name, const Record& record,
                                     bool, bool isEnc) {
-  m_BundleToLoading.push_front(record);
-  const std::string url = hc->pathFunc ? hc->pathFunc(name) : "";
+  BundleToLoadingAdd(record);
+  const std::string url = scenix::Given(hc).pathFunc ? hc->pathFunc(name) : "";
   if (s_IsReviewing) {
     TrackEvent("download_file_start", {{"assetBundleName", name}, {"assetBundlePath", url}});
   }
   if (isEnc) {
-    record->m_cWWW = makeWWWPure(url, CONST_MAX_TIME_OUT);
+    Fetch(record, url);
   } else {
-    LoadBackground(record, false);
+    Download(record, url, false);
   }
-  if (OnTryLoad && !IsInCaching(name)) OnTryLoad(name);
+  // The request is yet to be entered: a listener that fails must not leave it unanswered.
+  if (const auto listener = OnTryLoad; listener && !IsInCaching(name))
+    scenix::Guard([&] { listener(name); });
 }
 
 bool AssetBundleManager::IsLocalFile(const std::string& name) {
@@ -322,7 +311,6 @@ std::optional<std::string> AssetBundleManager::SetNeedCopyStreamingasset(const s
   const bool allowed = IsNeedCopyStreamingasset && p_copy_streamingasset_out() == 0 &&
                        !s_IsReviewing && Config::IsTrue("p_copy_streamingasset_out");
   if (!allowed) return std::nullopt;
-  needCopyStreamingasset.insert(GetHttpDownloadingPath() + "casualgame");
   const bool isMeant =
       std::any_of(needCopyStreamingasset.begin(), needCopyStreamingasset.end(),
                   [&](const std::string& folder) { return path.starts_with(folder); });

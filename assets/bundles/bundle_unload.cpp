@@ -63,6 +63,10 @@ void AssetBundleManager::CheckRemoveBundle() {
   if (GetToUnLoadAbCount() > TRIM_UNLOAD_COUNT) TrimBundleToUnLoad();
 }
 
+int32_t AssetBundleManager::GetToUnLoadAbCount() {
+  return static_cast<int32_t>(m_BundleToUnLoad.size());
+}
+
 bool AssetBundleManager::IsLowMem() {
   return scenix::Device::Profile().memoryMegabytes <= 4499 && GetAvailMemory() < MEM_UNLOAD_SIZE;
 }
@@ -101,7 +105,8 @@ void AssetBundleManager::UnloadAllUnusedBundle(int32_t percent) {
         ++node;
         continue;
       }
-      UnloadWithDependencies(record, true);
+      for (const std::string& dependency : UnloadWithDependencies(record))
+        AddNextUnloadOp(dependency);
     }
     node = m_BundleToUnLoad.erase(node);
     ++dropped;
@@ -109,19 +114,41 @@ void AssetBundleManager::UnloadAllUnusedBundle(int32_t percent) {
   for (const std::string& name : std::unordered_set(secondUnloadSet)) {
     UnloadMainBundle(GetLoadState(name));
   }
+  UnloadOwnersInTurn({secondUnloadSet.begin(), secondUnloadSet.end()});
   Log::Info("Major1,{0},{1} {2}", dropped, visited, secondUnloadSet.size());
   TrimBundleToUnLoad();
 }
 
-void AssetBundleManager::UnloadWithDependencies(const Record& record, bool reconsiderOwners) {
+// Answers the dependencies that went with it.
+AssetBundleManager::Names AssetBundleManager::UnloadWithDependencies(const Record& record) {
   const auto known = m_Dependencies.find(record->GetName());
+  Names dependencies = known == m_Dependencies.end() ? Names() : known->second;
   UnloadOneBundle(record);
-  if (known == m_Dependencies.end()) return;
-  for (const std::string& dependency : known->second) {
+  Names unloaded;
+  for (std::string& dependency : dependencies) {
     const Record other = GetLoadState(dependency);
     if (!other || other->m_ReferencedCount > 0) continue;
     UnloadOneBundle(other);
-    if (reconsiderOwners) AddNextUnloadOp(dependency);
+    unloaded.push_back(std::move(dependency));
+  }
+  return unloaded;
+}
+
+// A bundle whose dependency is gone would serve the next request with assets that have lost their
+// parts. So it goes too, with its own dependencies, and with their owners in turn.
+void AssetBundleManager::UnloadOwnersInTurn(Names owners) {
+  std::unordered_set<std::string> seen(owners.begin(), owners.end());
+  while (!owners.empty()) {
+    const Record record = GetLoadState(owners.back());
+    owners.pop_back();
+    if (!record || record->m_ReferencedCount > 0 || !record->IsResValid()) continue;
+    for (const std::string& dependency : UnloadWithDependencies(record)) {
+      const auto others = m_DependencyToOwnerDic.find(dependency);
+      if (others == m_DependencyToOwnerDic.end()) continue;
+      for (const std::string& other : others->second) {
+        if (seen.insert(other).second) owners.push_back(other);
+      }
+    }
   }
 }
 
@@ -156,7 +183,7 @@ void AssetBundleManager::UnloadMainBundle(const Record& record) {
   }
   const auto owners = m_DependencyToOwnerDic.find(record->GetName());
   if (owners != m_DependencyToOwnerDic.end() && !owners->second.empty()) return;
-  UnloadWithDependencies(record, false);
+  UnloadOwnersInTurn({record->GetName()});
 }
 
 void AssetBundleManager::TrimBundleToUnLoad() {
@@ -179,21 +206,8 @@ void AssetBundleManager::TrimBundleToUnLoad() {
 }
 
 void AssetBundleManager::ClearMGRCollection() {
-  inMemDic.clear();
-  inMemAssetDic.clear();
-  m_abCallbackDic.clear();
-  m_DependencyToOwnerDic.clear();
-  m_Dependencies.clear();
-  m_abDependenciesStateDic.clear();
   for (const auto& [name, record] : std::exchange(m_LoadedAssetBundles, {})) record->Dispose();
-  m_BundleToCallback.clear();
-  m_ListToCallback.clear();
-  m_BundleToLoading.clear();
-  m_BundleToUnLoad.clear();
-  m_retries.clear();
-  m_givenUp.clear();
-  abBundleDic.clear();
-  m_InProgressOperations.clear();
+  loads.Reset();
 }
 
 }  // namespace Druv::Base

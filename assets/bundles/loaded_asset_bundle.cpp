@@ -4,7 +4,9 @@
 #include <utility>
 
 #include "assets/bundles/asset_bundle_manager.h"
+#include "assets/download/bg_download_mgr.h"
 #include "engine/base/log.h"
+#include "engine/frame/time.h"
 #include "engine/object/register.h"
 
 using scenix::Value;
@@ -56,9 +58,38 @@ Value LoadConfig::GetAsset(const std::shared_ptr<scenix::BundleAssetRequest>& re
 
 namespace Druv::Base {
 
+bool BroughtNothing(const scenix::BundleCreateRequest& creation) {
+  return creation.IsDone() && !creation.GetBundle();
+}
+
 LoadedAssetBundle::LoadedAssetBundle(CachedAssetBundle identity, bool isLoadingAssetBundleManifest)
     : m_cachedAssetBundle(std::move(identity)),
       m_IsLoadingAssetBundleManifest(isLoadingAssetBundleManifest) {}
+
+LoadedAssetBundle::LoadedAssetBundle(CachedAssetBundle identity, bool isManifest,
+                                     std::shared_ptr<EncryptResourceLoader> read)
+    : LoadedAssetBundle(std::move(identity), isManifest) {
+  m_WWW = std::move(read);
+}
+
+LoadedAssetBundle::LoadedAssetBundle(CachedAssetBundle identity, bool isManifest,
+                                     std::shared_ptr<scenix::WebRequest> fetch)
+    : LoadedAssetBundle(std::move(identity), isManifest) {
+  m_cWWW = std::move(fetch);
+  retryTime = 5;
+}
+
+LoadedAssetBundle::LoadedAssetBundle(CachedAssetBundle identity, bool isManifest, uint32_t bgId)
+    : LoadedAssetBundle(std::move(identity), isManifest) {
+  m_bgId = bgId;
+  retryTime = 5;
+}
+
+LoadedAssetBundle::LoadedAssetBundle(CachedAssetBundle identity, bool isManifest,
+                                     std::shared_ptr<scenix::BundleCreateRequest> creation)
+    : LoadedAssetBundle(std::move(identity), isManifest) {
+  m_AssetBundleRequest = std::move(creation);
+}
 
 const std::string& LoadedAssetBundle::AssetName() {
   if (m_AssetName.empty() && m_AssetBundle && !m_AssetBundle->GetAssetNames().empty()) {
@@ -67,13 +98,61 @@ const std::string& LoadedAssetBundle::AssetName() {
   return m_AssetName;
 }
 
+LoadedAssetBundle::Wait LoadedAssetBundle::GetWait() const {
+  if (m_AssetBundle) return Wait::Nothing;
+  if (std::holds_alternative<GivenUp>(setback_)) return Wait::NewRequest;
+  if (std::holds_alternative<Pause>(setback_)) return Wait::Pause;
+  if (m_AssetBundleRequest)
+    return BroughtNothing(*m_AssetBundleRequest) ? Wait::Nothing : Wait::Creation;
+  if (m_cWWW) return Wait::Fetch;  // also that of a protected bundle, whose m_WWW comes next
+  if (m_WWW && (!m_WWW->IsDone() || m_WWW->HasBytes())) return Wait::Worker;
+  if (IsDownloading()) return Wait::Download;
+  return m_webWWW ? Wait::ScriptRequest : Wait::Nothing;
+}
+
+bool LoadedAssetBundle::IsDownloading() const {
+  return m_bgId != 0 && BgDownloadMgr::Instance()->GetTask(GetName()) != 0;
+}
+
+bool LoadedAssetBundle::IsOnItsWay() const {
+  const Wait wait = GetWait();
+  return wait != Wait::Nothing && wait != Wait::NewRequest;
+}
+
+void LoadedAssetBundle::WaitForNextTry(Pause pause) {
+  setback_ = std::move(pause);
+}
+
+std::optional<LoadedAssetBundle::Pause> LoadedAssetBundle::TakePauseIfOver() {
+  const Pause* pause = std::get_if<Pause>(&setback_);
+  if (pause == nullptr || scenix::Time::SinceStartup() < pause->until) return std::nullopt;
+  return std::get<Pause>(std::exchange(setback_, {}));
+}
+
+void LoadedAssetBundle::WaitForNewRequest() {
+  ClearLoadState();
+  refusals = 0;
+  setback_ = GivenUp();
+}
+
+bool LoadedAssetBundle::IsMem() const {
+  return static_cast<bool>(m_AssetBundle);
+}
+
+bool LoadedAssetBundle::IsResValid() const {
+  return m_AssetBundle || m_AssetBundleRequest;
+}
+
+bool LoadedAssetBundle::IsDispose() const {
+  return m_ReferencedCount == 0;
+}
+
 bool LoadedAssetBundle::IsIdle() const {
-  const bool workerIsOver =
-      !m_WWW || (m_WWW->IsDone() && !m_WWW->HasBytes() && !m_AssetBundleRequest);
-  const bool createdNothing = !m_AssetBundleRequest || (m_AssetBundleRequest->IsDone() &&
-                                                        !m_AssetBundleRequest->GetBundle());
-  return !m_AssetBundle && workerIsOver && m_bgId == 0 && !m_cWWW && createdNothing &&
-         !m_LoadAssetRequest;
+  return !m_AssetBundle && !IsOnItsWay() && !m_LoadAssetRequest;
+}
+
+bool LoadedAssetBundle::MissOperate() const {
+  return m_ReferencedCount >= 1 && IsIdle() && GetWait() != Wait::NewRequest;
 }
 
 // An asset can be destroyed behind the back of the request that loaded it.
@@ -106,7 +185,11 @@ void LoadedAssetBundle::ClearLoadState() {
   if (m_WWW) m_WWW->Dispose();
   m_WWW = nullptr;
   m_cWWW = nullptr;
-  refetchAt = 0;
+  m_webWWW = nullptr;
+  isSendRequest = false;
+  if (!IsDownloading()) m_bgId = 0;
+  if (m_bgId == 0) download = nullptr;
+  setback_ = {};
   if (m_AssetBundleRequest && m_AssetBundleRequest->IsDone()) m_AssetBundleRequest = nullptr;
 }
 
@@ -120,16 +203,28 @@ void LoadedAssetBundle::Dispose() {
     // The manager still knows the request, and the next load of the bundle takes it over.
     scenix::Log::Error("Dispose find m_AssetBundleRequest un finish: " + GetName());
   }
+  m_bgId = 0;
   ClearLoadState();
   m_ReferencedCount = 0;
-  m_bgId = 0;
   isWXAssetBundle = false;
   m_LoadAssetRequest = nullptr;
   allAssets = {};
   asset = {};
   refusals = 0;
-  isGivenUp = false;
-  retryAt = 0;
+}
+
+float AssetBundleLoadOperation::progress() const {
+  return 0;
+}
+
+float AssetBundleLoadLevelSimulationOperation::progress() const {
+  return 1;
+}
+bool AssetBundleLoadLevelSimulationOperation::Update() {
+  return false;
+}
+bool AssetBundleLoadLevelSimulationOperation::IsDone() const {
+  return true;
 }
 
 AssetBundleLoadLevelOperation::AssetBundleLoadLevelOperation(std::string bundleName,

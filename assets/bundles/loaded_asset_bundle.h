@@ -2,8 +2,10 @@
 
 #include <cstdint>
 #include <memory>
+#include <optional>
 #include <string>
 #include <utility>
+#include <variant>
 
 #include "assets/bundles/encrypt_resource_worker.h"
 #include "engine/asset/asset_bundle.h"
@@ -51,6 +53,11 @@ namespace Druv::Base {
 using global::CallBackConfig;
 using global::LoadConfig;
 
+struct Task;
+
+// The creation is over, and its bundle never came or has been unloaded.
+bool BroughtNothing(const scenix::BundleCreateRequest& creation);
+
 // What the bundle manager knows of one bundle: who is loading it, the bundle once it is there, and
 // how many users hold it. A record outlives its bundle and serves the next load. Main thread.
 class LoadedAssetBundle {
@@ -61,10 +68,38 @@ class LoadedAssetBundle {
     std::string hash;
   };
 
-  LoadedAssetBundle(CachedAssetBundle identity, bool isLoadingAssetBundleManifest);
+  // What the bundle's arrival depends on now.
+  enum class Wait {
+    Nothing,        // it is there, or nothing is loading it
+    Download,       // the background downloader
+    Fetch,          // m_cWWW
+    Worker,         // m_WWW
+    Creation,       // m_AssetBundleRequest
+    Pause,          // the time of the next try
+    ScriptRequest,  // m_webWWW
+    NewRequest      // it can't be had: only a new request tries again
+  };
+  // Between a failure and the next try.
+  struct Pause {
+    double until = 0;  // real seconds since start
+    std::string reason;
+    bool isCounted = false;  // the failure has been counted as a retry
+  };
 
-  std::shared_ptr<EncryptResourceLoader> m_WWW;  // a read by the worker
-  std::shared_ptr<scenix::WebRequest> m_cWWW;    // a download of the stored file
+  LoadedAssetBundle(CachedAssetBundle identity, bool isLoadingAssetBundleManifest);
+  // With a load that has begun.
+  LoadedAssetBundle(CachedAssetBundle identity, bool isManifest,
+                    std::shared_ptr<EncryptResourceLoader> read);
+  LoadedAssetBundle(CachedAssetBundle identity, bool isManifest,
+                    std::shared_ptr<scenix::WebRequest> fetch);
+  LoadedAssetBundle(CachedAssetBundle identity, bool isManifest, uint32_t bgId);
+  LoadedAssetBundle(CachedAssetBundle identity, bool isManifest,
+                    std::shared_ptr<scenix::BundleCreateRequest> creation);
+
+  std::shared_ptr<EncryptResourceLoader> m_WWW;      // a read by the worker
+  std::shared_ptr<scenix::WebRequest> m_cWWW;        // a download of the stored file
+  std::shared_ptr<scenix::AsyncOperation> m_webWWW;  // these two are only set by scripts
+  bool isSendRequest = false;
   CachedAssetBundle m_cachedAssetBundle;
   int32_t retryTime = 1;
   uint32_t m_bgId = 0;  // the background download; 0: none
@@ -77,40 +112,45 @@ class LoadedAssetBundle {
   scenix::Value allAssets;  // these two are for scripts
   scenix::Value asset;
 
+  std::shared_ptr<const Task> download;  // of m_bgId: it knows what the server answered
   // Hosts that said, one after the other, that they don't have the file. Any other outcome sets it
   // to 0 again.
   int32_t refusals = 0;
-  bool isGivenUp = false;  // it can't be had; only a new request tries again
-  // When m_cWWW, which failed, is to be repeated; in real seconds since start, 0: it didn't fail.
-  double refetchAt = 0;
-  // When the next try is due after that; 0: none is waiting.
-  double retryAt = 0;
-  std::string retryReason;
 
   const std::string& GetName() const noexcept { return m_cachedAssetBundle.name; }
   // The first asset's name; empty when there is none, and until the bundle was there.
   const std::string& AssetName();
 
-  bool IsMem() const { return static_cast<bool>(m_AssetBundle); }
-  bool IsResValid() const { return IsMem() || m_AssetBundleRequest; }
-  bool IsDispose() const { return m_ReferencedCount == 0; }
+  // The one place that says whether the record waits, and for what. It asks whoever is waited for,
+  // so a loader that ends without a word leaves no record waiting.
+  Wait GetWait() const;
+  bool IsOnItsWay() const;  // it waits for something that will end by itself
+  void WaitForNextTry(Pause pause);
+  std::optional<Pause> TakePauseIfOver();
+  void WaitForNewRequest();
+
+  bool IsMem() const;
+  bool IsResValid() const;  // it is there, or being made
+  bool IsDispose() const;
   // Nothing is loading it and it isn't there.
   bool IsIdle() const;
   // Somebody waits for it, but nothing is loading it.
-  bool MissOperate() const {
-    return m_ReferencedCount >= 1 && !isGivenUp && retryAt == 0 && IsIdle();
-  }
+  bool MissOperate() const;
 
   // Starts loading the asset at the first call; true once that is over.
   bool LoadAsset(const LoadConfig& config);
 
+  // Ends every wait but that for a download or a creation that still runs.
   void ClearLoadState();
   // Unloads the bundle with everything loaded from it.
   void Dispose();
 
  private:
+  bool IsDownloading() const;
   bool HasLivingAssets() const;
 
+  struct GivenUp {};
+  std::variant<std::monostate, Pause, GivenUp> setback_;  // how the last try ended, when it failed
   std::string m_AssetName;
   int32_t assetLoadType_ = LoadConfig::SINGLE;  // of m_LoadAssetRequest
   const scenix::Class* assetType_ = nullptr;
@@ -120,15 +160,15 @@ class LoadedAssetBundle {
 // A scene on its way out of a bundle. The manager advances it until Update is false.
 class AssetBundleLoadOperation : public scenix::AsyncOperation {
  public:
-  virtual float progress() const { return 0; }
+  virtual float progress() const;
   virtual bool Update() = 0;
 };
 
 class AssetBundleLoadLevelSimulationOperation final : public AssetBundleLoadOperation {
  public:
-  float progress() const override { return 1; }
-  bool Update() override { return false; }
-  bool IsDone() const override { return true; }
+  float progress() const override;
+  bool Update() override;
+  bool IsDone() const override;
 };
 
 class AssetBundleLoadLevelOperation final : public AssetBundleLoadOperation {

@@ -18,6 +18,7 @@
 #include "assets/bundles/test_game.h"
 #include "assets/download/bg_download_mgr.h"
 #include "core/runtime/static_cleanup.h"
+#include "core/runtime/test_statics.h"
 #include "engine/asset/asset.h"
 #include "engine/base/file.h"
 #include "engine/base/log_recorder.h"
@@ -48,6 +49,7 @@ const auto kPortrait = scenix::Register<Portrait, scenix::Component>().Field<&Po
 
 constexpr char kHero[] = "art/hero";   // shows the face, so its bundle needs that one
 constexpr char kLord[] = "late/lord";  // the same, and comes from the server
+constexpr char kPage[] = "late/page.txt";
 constexpr char kFace[] = "art/face.txt";
 constexpr char kPair[] = "pair";            // has two assets
 constexpr char kHall[] = "hall";            // has a scene and no asset
@@ -70,7 +72,7 @@ class Requests : public testing::Test {
     return [this](const Value& answer) { answers_.push_back(Describe(answer)); };
   }
   std::vector<std::string> WaitForAnswers(size_t count) {
-    EXPECT_TRUE(TestGame::RunUntil([&] { return answers_.size() >= count; }, 10)) << count;
+    EXPECT_TRUE(TestGame::RunUntil([&] { return answers_.size() >= count; })) << count;
     return std::exchange(answers_, {});
   }
   static void RunFrames(int count) {
@@ -102,6 +104,7 @@ class Requests : public testing::Test {
                    R"({"name": "Lord", "components": [
                        {"class": "Portrait", "fields": {"picture": "art/face.txt"}}]})"},
                   {"bundles/art/face.txt", "smiles"},
+                  {"bundles/late/page.txt", "words"},
                   {"bundles/pair/bundle.json", "{}"},
                   {"bundles/pair/a.txt", "first"},
                   {"bundles/pair/b.txt", "second"},
@@ -281,6 +284,95 @@ TEST_F(Requests, OutliveACancelledDownload) {
   M::CHECK_FAKE_AB_SEC = 3;
 }
 
+TEST_F(Requests, OutliveTheDownloader) {
+  HoldServer();
+  for (const char* bundle : {kLord, kPage}) {
+    isHeld_ = true;
+    AssetLoader::LoadAssetAsync(bundle, "", Note());
+    RunFrames(2);
+    scenix::LuaEnv().Run("CS.Druv.Base.BgDownloadMgr.Instance:Dispose()", "test");
+    isHeld_ = false;
+    EXPECT_THAT(WaitForAnswers(1), ElementsAre(bundle == kLord ? "Lord" : "words"));
+    EXPECT_TRUE(M::IsIdle());
+  }
+}
+
+TEST_F(Requests, ThatWereGivenBackLeaveNothingWaitingWhenTheirLoadFails) {
+  game_.misbehave = [](const auto&) { return scenix::TestServer::Answer{.status = 500}; };
+  for (const char* bundle : {kPage, "late/luascript"}) {
+    AssetLoader::LoadAssetAsync(bundle, "", Note());
+    AssetLoader::UnloadAssetBundle(bundle, false);
+    EXPECT_FALSE(M::IsIdle());
+    EXPECT_TRUE(TestGame::RunUntil(&M::IsIdle)) << bundle;
+    EXPECT_TRUE(M::GetLoadState(bundle)->IsIdle());
+    EXPECT_EQ(M::GetLoadState(bundle)->m_bgId, 0u);
+  }
+}
+
+TEST_F(Requests, WaitForADownloadThatAScriptHasStarted) {
+  HoldServer();
+  BgDownloadMgr::Instance()->Request(kPage);
+  const uint32_t download = BgDownloadMgr::Instance()->GetTask(kPage);
+  AssetLoader::LoadAssetAsync(kPage, "", Note());
+  RunFrames(200);  // longer than the check of idle records waits
+  EXPECT_EQ(BgDownloadMgr::Instance()->GetTask(kPage), download);
+  EXPECT_FALSE(M::IsIdle());
+  isHeld_ = false;
+  EXPECT_THAT(WaitForAnswers(1), ElementsAre("words"));
+}
+
+TEST_F(Requests, GetABundleAgainThatSomebodyElseUnloaded) {
+  EXPECT_EQ(TestGame::LoadText(kPair), "first");
+  M::GetLoadState(kPair)->m_AssetBundle->Unload(true);
+  game_.TakeRequests();
+  EXPECT_EQ(TestGame::LoadText(kPair), "first");
+  EXPECT_THAT(game_.TakeRequests(), IsEmpty());
+}
+
+TEST_F(Requests, AreAnsweredWhenTheListenerOfNetworkLoadsFails) {
+  M::OnTryLoad = [](const std::string&) { throw std::runtime_error("failed"); };
+  AssetLoader::LoadAssetAsync(kPage, "", Note());
+  M::OnTryLoad = nullptr;
+  EXPECT_THAT(WaitForAnswers(1), ElementsAre("words"));
+}
+
+// The first answer is an error, so that the next ones come by web request.
+TEST_F(Requests, TakeNothingFromARetryThatDiffersFromItsList) {
+  const std::string listed = *scenix::TryReadText(game_.ServerFiles() / "resource/1" / kPage);
+  const scenix::TestServer::Answer answers[] = {
+      {.status = 500},
+      {.body = listed + std::string(5000, 'x')},  // the engine would open it
+      {.body = *scenix::TryReadText(game_.ServerFiles() / "resource/1" / kPair)},
+      {.body = listed + "x", .announced = -1, .holdAfter = listed.size() + 1},
+      {.body = listed}};
+  std::atomic<size_t> asked = 0;
+  game_.misbehave = [&](const auto&) { return answers[std::min<size_t>(asked++, 4)]; };
+  EXPECT_EQ(TestGame::LoadText(kPage), "words");
+  EXPECT_EQ(asked, 5u);
+  EXPECT_EQ(scenix::TryReadText(game_.Data() / "AssetBundles/Android" / kPage), listed);
+}
+
+TEST_F(Requests, ForAScriptBundleStopAtItsListedSize) {
+  game_.misbehave = [](const auto&) {
+    return scenix::TestServer::Answer{
+        .body = std::string(1 << 20, 'x'), .announced = 400 << 20, .holdAfter = 1 << 20};
+  };
+  AssetLoader::LoadAssetAsync("late/luascript", "", Note());
+  const auto fetch = M::GetLoadState("late/luascript")->m_cWWW;
+  fetch->Wait();
+  EXPECT_EQ(fetch->GetResult(), scenix::WebResult::DataError);
+}
+
+TEST_F(Requests, CountOnlyAHostsOwnNoWhenTheDownloaderRetries) {
+  M::s_IsEnableHttpsocket2Rewww = false;
+  std::atomic<int> asked = 0;
+  game_.misbehave = [&](const auto&) {
+    return scenix::TestServer::Answer{.status = ++asked == 1 ? 416 : asked == 2 ? 503 : 404};
+  };
+  EXPECT_EQ(TestGame::LoadText(kPage), std::nullopt);
+  EXPECT_EQ(asked, 3);
+}
+
 TEST_F(Requests, FindShippedFilesOfOtherNamesOnTheWorkersWayToo) {
   M::m_workparam = 1;
   EXPECT_EQ(TestGame::LoadText(kFace), "smiles");
@@ -344,7 +436,7 @@ TEST_F(Requests, ComeFromScriptsToo) {
                    "test")[0]
                 .As<bool>();
   };
-  EXPECT_TRUE(TestGame::RunUntil(isHeard, 10));
+  EXPECT_TRUE(TestGame::RunUntil(isHeard));
   lua.Run(R"(
     local IO, Manager = CS.Druv.Script.IOSystem, CS.Druv.Base.AssetBundleManager
     local face = Manager.GetLoadState("art/face.txt")
@@ -376,6 +468,59 @@ TEST_F(Requests, AreListedInTheLogWhenTheCodeIsTapped) {
                                             "Log: Loading-late/lord,IsResValid:False,:rc:1,"
                                             "IsIdle:False"}));
   isHeld_ = false;
+}
+
+TEST(BundleManagerState, EveryStaticVariableSaysWhetherTheRestartResetsIt) {
+  EXPECT_THAT(FindUngroupedStatics("Druv::Base::AssetBundleManager"), IsEmpty());
+}
+
+TEST_F(Requests, OfTheNextStartFindTheSettingsThatLast) {
+  const auto timeouts = std::exchange(M::time_list, {7});
+  M::MAJOR_UNLOAD_TYPE = false;
+  M::AddLoadAbSynSet(kFace);
+  game_.Stop();
+  EXPECT_THAT(std::exchange(M::time_list, timeouts), ElementsAre(7));
+  EXPECT_TRUE(M::MAJOR_UNLOAD_TYPE);
+  EXPECT_FALSE(M::IsInLoadAbSynSet(kFace) || M::GetHashRemote() || M::hashLocal);
+}
+
+// Each template needs two pictures and shares each with a neighbour; "top" needs the last template.
+TEST(UnloadingAChain, LeavesNoBundleThatHasLostWhatItNeeds) {
+  const auto showing = [](const std::string& one, const std::string& other) {
+    return R"({"name": "T", "components": [{"class": "Portrait", "fields": {"picture": ")" + one +
+           R"("}}, {"class": "Portrait", "fields": {"picture": ")" + other + "\"}}]}";
+  };
+  constexpr int kLinks = 5;
+  const auto link = [](int i) { return "link" + std::to_string(i); };
+  const auto picture = [](int i) { return "picture" + std::to_string(i) + ".txt"; };
+  std::vector<TestGame::File> files = {
+      {"bundles/top.template.json", showing(link(kLinks - 1), picture(kLinks))},
+      {"bundles/" + picture(kLinks), "p"}};
+  for (int i = 0; i < kLinks; ++i) {
+    files.push_back({"bundles/" + link(i) + ".template.json", showing(picture(i), picture(i + 1))});
+    files.push_back({"bundles/" + picture(i), "p"});
+  }
+  TestGame game(files);
+  ASSERT_TRUE(game.Start());
+  const auto use = [](const std::string& bundle) {
+    Ref<SceneObject> loaded;
+    AssetLoader::LoadAssetAsync(bundle, "", [&](const Value& asset) {
+      loaded = dynamic_cast<SceneObject*>(asset.As<Ref<scenix::Object>>()->Get());
+    });
+    ASSERT_TRUE(TestGame::RunUntil([&] { return static_cast<bool>(loaded); }));
+    for (const auto& portrait :
+         loaded->GetComponentsInChildren<Portrait>(scenix::Include::Inactive))
+      EXPECT_TRUE(portrait->picture) << bundle;
+    AssetLoader::UnloadAssetBundle(bundle, false);
+  };
+  const int32_t least = std::exchange(M::MEM_UNLOAD_COUNT, 1);
+  for (int round = 0; round < 3; ++round) {
+    if (round == 0) use("top");  // later it is gone, but still known as an owner
+    for (int i = kLinks - 1; i >= 0; --i) use(link(i));
+    M::UnloadAllUnusedBundle(0);  // the latest, and whatever follows from that
+    EXPECT_FALSE(M::GetLoadState(link(0))->IsMem());
+  }
+  M::MEM_UNLOAD_COUNT = least;
 }
 
 class Unloading : public Requests {

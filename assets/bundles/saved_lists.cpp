@@ -1,6 +1,5 @@
 // The lists and files that the manager keeps on disk.
 
-#include <atomic>
 #include <cerrno>
 #include <cstdint>
 #include <cstring>
@@ -98,16 +97,16 @@ void AssetBundleManager::UpdateFileTxt() {
 }
 
 void AssetBundleManager::UpdateCachingFileTxt() {
-  static std::atomic<uint32_t> turns = 0;
   const List caching = GetHashCaching();
   if (!caching) return;
-  const uint32_t turn = ++turns;
+  const uint32_t turn = ++cachingListSaves;
   caching->SetDirty(false);
   try {
     const std::string json = caching->ToJson();
     if (GetHashCaching() != caching) return;  // emptied meanwhile, for the next start
     SaveFile(GetHttpDownloadingPath() + "ncfiles.txt", scenix::Bytes(json.begin(), json.end()), "");
-    if (turns != turn) caching->SetDirty(true);  // two threads saved, maybe the older text last
+    if (cachingListSaves != turn)
+      caching->SetDirty(true);  // two threads saved, maybe the older text last
   } catch (const std::exception& error) {
     caching->SetDirty(true);
     Log::Error("can't save the list of cached bundles: {0}", error.what());

@@ -54,6 +54,18 @@ void StartUp::TrackFetch(const std::string& event, const std::string& url, int32
   AssetBundleManager::TrackEvent(event, std::move(values));
 }
 
+const std::string& AssetBundleManager::GetBaseDownloadingURL() {
+  return m_BaseDownloadingURL;
+}
+const std::string& AssetBundleManager::GetBaseDownloadingPath() {
+  return m_BaseDownloadingPath;
+}
+const std::string& AssetBundleManager::GetBaseInternalPath() {
+  return m_BaseInternalPath;
+}
+void AssetBundleManager::SetBaseInternalPath(const std::string& path) {
+  m_BaseInternalPath = path;
+}
 void AssetBundleManager::SetBaseDownloadingURL(const std::string& url) {
   m_BaseDownloadingURL = url;
   m_BaseDownloadingPath = scenix::Replace(url, "file://", "");
@@ -66,6 +78,17 @@ std::string AssetBundleManager::GetHttpDownloadingPath() {
 std::string AssetBundleManager::GetPersistentCachingPath() {
   return scenix::Device::PersistentDataPath() + "/Caching/";
 }
+
+bool AssetBundleManager::IsEnableDATA_CDN() {
+  return !DATA_CDN.empty();
+}
+bool AssetBundleManager::IsHashLocalFileEmpty() {
+  return false;
+}
+bool AssetBundleManager::UseAotObjectContainerInEditor() {
+  return false;
+}
+void AssetBundleManager::SetUseAotObjectContainerInEditor(bool) {}
 
 void AssetBundleManager::OnEvent(const std::string& mark, const scenix::Value& args) {
   if (on_event) on_event(mark, args);

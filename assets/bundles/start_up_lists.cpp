@@ -97,7 +97,7 @@ Routine AssetBundleManager::InitHashStreamingCheck() {
   StartUp::Step("ABM:hashStreamingAssets");
   if (!hashStreamingAssets) co_return;
   hashStreamingAssets->name = "hashStreamingAssets";
-  hashStreamingAssets->loadFunc = &AssetBundleManager::LoadShipped;
+  hashStreamingAssets->loadFunc = loadFuncLocalSteaming;
   hashStreamingAssets->pathFunc = [](const std::string& name) {
     return GetEncryPath(m_BaseInternalPath + name, false, name);
   };
@@ -129,7 +129,7 @@ AssetBundleManager::List AssetBundleManager::InitHashCachingCheck() {
   caching->SetDirty(false);
   StartUp::Step("ABM:hashCaching");
   caching->name = "hashCaching";
-  caching->loadFunc = &AssetBundleManager::LoadLocal;
+  caching->loadFunc = loadFuncLocal;
   caching->pathFunc = [](const std::string& name) {
     return BgDownloadFileMgr::GetNewCachingDataPath(GetEncryAssetBundleName(name));
   };

@@ -191,6 +191,11 @@ uint32_t BgDownloadMgr::GetTask(const std::string& abName) const {
   return id;
 }
 
+std::shared_ptr<Task> BgDownloadMgr::FindTask(uint32_t id) const {
+  Data data;
+  return taskList.TryGetValue(id, data) ? data->mTask : nullptr;
+}
+
 void BgDownloadMgr::CancleTask(const std::string& abName) {
   Data data;
   if (!taskList.TryGetValue(GetTask(abName), data)) return;
@@ -284,10 +289,11 @@ void BgDownloadMgr::OnError(const std::shared_ptr<Task>& task, int errorcode,
   const std::string line = Format(
       "{0}-BackgroundHttpError:id:{1},url:{2},errorcode:{3},errordesc:{4}",
       static_cast<float>(scenix::Time::SinceStartup()), task->ID, data->Url, errorcode, errordesc);
-  scenix::Dispatcher::Post([self = shared_from_this(), data, line, errorcode, errordesc] {
+  // When the server has nothing where the stored part ends, that part is no good.
+  const Ending ending =
+      task->Status == Task::kRangeNotSatisfiable ? Ending::DeleteFile : Ending::Keep;
+  scenix::Dispatcher::Post([self = shared_from_this(), data, line, errorcode, errordesc, ending] {
     Log::Warning("{0}", line);
-    // The server has nothing where the stored part ends, so that part is no good.
-    const Ending ending = errordesc.ends_with("416") ? Ending::DeleteFile : Ending::Keep;
     if (self->End(*data, ending)) {
       OnDownloadTaskError(data->AbName, data->Url, errorcode, errordesc);
     }

@@ -60,6 +60,7 @@ class BgDownloadMgr : public DownloadHandler,
   std::shared_ptr<DownloadData> RequestUrl(const std::string& url, const std::string& fullPath);
 
   uint32_t GetTask(const std::string& abName) const;  // 0: none
+  std::shared_ptr<Task> FindTask(uint32_t id) const;  // null when it is over
   void CancleTask(const std::string& abName);
   void Dispose();
   void ClearHttpSocketRepeatPool();

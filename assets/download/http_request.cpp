@@ -50,6 +50,7 @@ WEB_REQ_CODE HttpRequest::ReadHead() {
     if (received <= 0) return WEB_REQ_CODE::HeadError;
     m_nCacheLength += received;
     if (reader.Read(m_cache.data(), m_nCacheLength, HttpHeaders)) {
+      m_task->Status = GetResponseCode();
       return HttpUtil::AcceptHead(HttpHeaders, m_task);
     }
   }

@@ -108,7 +108,10 @@ void HttpRequestA::OnReceived(int received) {
 // Success also while the head is incomplete.
 WEB_REQ_CODE HttpRequestA::ReadHead() {
   m_bHeadOk = m_reader.Read(m_cache.data(), m_nCacheLength, HttpHeaders);
-  if (m_bHeadOk) return HttpUtil::AcceptHead(HttpHeaders, m_task);
+  if (m_bHeadOk) {
+    m_task->Status = HttpHeaders.ResponseStatusCode;
+    return HttpUtil::AcceptHead(HttpHeaders, m_task);
+  }
   const bool isTooLong = m_reader.GetSize() >= static_cast<int>(m_cache.size());
   return isTooLong ? WEB_REQ_CODE::HeadError : WEB_REQ_CODE::Success;
 }

@@ -36,6 +36,8 @@ class DownloadHandler {
 
 // One download. The thread that carries it writes the counts and the state; anybody may read them.
 struct Task {
+  static constexpr int64_t kRangeNotSatisfiable = 416;
+
   uint32_t ID = 0;
   std::string Url;
   std::string Path;                   // for the handler; the transfer doesn't use it
@@ -45,6 +47,7 @@ struct Task {
   int64_t EndPos = -1;                // last byte asked for; below StartPos: all that follow
   std::shared_ptr<DownloadHandler> Handler;
   std::atomic<TASK_STATE> State = TASK_STATE::Ready;
+  std::atomic<int64_t> Status = 0;  // the HTTP status of the answer; 0 until its head has been read
 
   int64_t GetSize() const;
   int64_t GetLength() const;

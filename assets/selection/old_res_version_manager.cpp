@@ -302,12 +302,12 @@ void OldResVersionManager::Load(const List& list, const std::string& name,
                                 bool isEnc) {
   switch (GetFilePathType(list, name)) {
     case FILE_PATH_TYPE::STREAMING_ASSETS:
-      return AssetBundleManager::LoadShipped(list, name, record, isManifest, isEnc);
+      return AssetBundleManager::loadFuncLocalSteaming(list, name, record, isManifest, isEnc);
     case FILE_PATH_TYPE::PERSISTENT:
     case FILE_PATH_TYPE::NEW_CACHING:
-      return AssetBundleManager::LoadLocal(list, name, record, isManifest, isEnc);
+      return AssetBundleManager::loadFuncLocal(list, name, record, isManifest, isEnc);
     case FILE_PATH_TYPE::REMOTE:
-      return AssetBundleManager::LoadRemote(list, name, record, isManifest, isEnc);
+      return AssetBundleManager::remoteLoadFunc(list, name, record, isManifest, isEnc);
     case FILE_PATH_TYPE::INVALID:
       Log::Info("UseOldResVersion: {0} filePathType is 0", name);
   }

@@ -1,0 +1,135 @@
+// Every static variable of the bundle manager, in the group that says when it is reset.
+
+#include <atomic>
+#include <cstdint>
+#include <deque>
+#include <list>
+#include <memory>
+#include <optional>
+#include <string>
+#include <unordered_set>
+#include <utility>
+#include <vector>
+
+#include "assets/bundles/asset_bundle_manager.h"
+
+namespace Druv::Base {
+
+namespace {
+using M = AssetBundleManager;
+}
+
+// What was asked for and loaded: reset by each run of the start-up, and at the end.
+StaticGroup M::loads;
+M::NameMap<M::Record> M::m_LoadedAssetBundles = loads.Add(m_LoadedAssetBundles);
+M::NameMap<M::Names> M::m_Dependencies = loads.Add(m_Dependencies);
+M::NameMap<M::Names> M::m_DependencyToOwnerDic = loads.Add(m_DependencyToOwnerDic);
+M::NameMap<CountDictionary<std::string>> M::m_abDependenciesStateDic =
+    loads.Add(m_abDependenciesStateDic);
+M::NameMap<std::vector<LoadConfig>> M::m_abCallbackDic = loads.Add(m_abCallbackDic);
+M::Names M::m_BundleToCallback = loads.Add(m_BundleToCallback);
+std::deque<CallBackConfig> M::m_ListToCallback = loads.Add(m_ListToCallback);
+std::vector<M::Record> M::m_BundleToLoading = loads.Add(m_BundleToLoading);
+std::vector<std::shared_ptr<AssetBundleLoadOperation>> M::m_InProgressOperations =
+    loads.Add(m_InProgressOperations);
+M::NameMap<std::shared_ptr<scenix::BundleCreateRequest>> M::abBundleDic = loads.Add(abBundleDic);
+M::NameMap<scenix::Value> M::inMemAssetDic = loads.Add(inMemAssetDic);
+M::NameMap<bool> M::inMemDic = loads.Add(inMemDic);
+std::vector<std::pair<std::string, std::string>> M::m_givenUp = loads.Add(m_givenUp);
+std::list<M::Record> M::m_BundleToUnLoad = loads.Add(m_BundleToUnLoad);
+std::unordered_set<std::string> M::secondUnloadSet = loads.Add(secondUnloadSet);
+
+// The file lists: reset at the end, so that the next start reads them again.
+StaticGroup M::lists;
+M::List M::hashPersistent = lists.Add(hashPersistent);
+M::List M::hashLocal = lists.Add(hashLocal);
+M::List M::hashStreamingAssets = lists.Add(hashStreamingAssets);
+M::List M::hashStreamingAssetsFiles2 = lists.Add(hashStreamingAssetsFiles2);
+std::vector<M::List> M::mCacheList = lists.Add(mCacheList);
+scenix::SharedSlot<hashCheck> M::_hashRemote =
+    lists.AddWith(_hashRemote, [] { _hashRemote.Set(nullptr); });
+scenix::SharedSlot<hashCheck> M::_hashCaching =
+    lists.AddWith(_hashCaching, [] { _hashCaching.Set(nullptr); });
+
+// What else is reset at the component's end.
+StaticGroup M::perStart;
+scenix::Event<> M::OnDestroyAction = perStart.Add(OnDestroyAction);
+std::optional<std::string> M::serverUpdateJson = perStart.Add(serverUpdateJson);
+std::string M::basePersistentPath = perStart.Add(basePersistentPath);
+bool M::isLocal = perStart.Add(isLocal, false);
+bool M::s_IsReviewing = perStart.Add(s_IsReviewing, false);
+bool M::s_IsLocalReviewing = perStart.Add(s_IsLocalReviewing, false);
+M::Names M::m_Variants = perStart.Add(m_Variants);
+scenix::Ref<scenix::BundleManifest> M::m_AssetBundleManifest = perStart.Add(m_AssetBundleManifest);
+float M::loadTimeThreshold = perStart.Add(loadTimeThreshold, 222);
+std::unordered_set<std::string> M::loadAbSynSet = perStart.Add(loadAbSynSet);
+bool M::s_IsEnableHttpsocket2Rewww = perStart.Add(s_IsEnableHttpsocket2Rewww, true);
+bool M::isOpenCheckRemoveBundle = perStart.Add(isOpenCheckRemoveBundle, false);
+bool M::MAJOR_UNLOAD_TYPE = perStart.Add(MAJOR_UNLOAD_TYPE, true);
+std::string M::m_BaseDownloadingURL = perStart.Add(m_BaseDownloadingURL);
+std::string M::m_BaseDownloadingPath = perStart.Add(m_BaseDownloadingPath);
+std::string M::m_BaseInternalPath = perStart.Add(m_BaseInternalPath);
+std::shared_ptr<EncryptResourceWorker> M::m_EncryptResourceWorker =
+    perStart.Add(m_EncryptResourceWorker);
+M::NameMap<std::string> M::m_DownloadingErrors = perStart.Add(m_DownloadingErrors);
+std::atomic<bool> M::sAssetEncrptSets = perStart.Add(sAssetEncrptSets, false);
+M::NameMap<bool> M::checkCachPathExistDic = perStart.Add(checkCachPathExistDic);
+M::NameMap<int32_t> M::m_AssetBundleName2Size = perStart.Add(m_AssetBundleName2Size);
+std::unordered_set<std::string> M::variantNames = perStart.Add(variantNames);
+scenix::Ref<scenix::BundleManifest> M::variantNamesOf = perStart.Add(variantNamesOf);
+
+// What lasts through a restart.
+StaticGroup M::perProcess;
+scenix::Event<const std::string&, const std::string&> M::trackEvent = perProcess.Add(trackEvent);
+scenix::Delegate<void(const std::string& name)> M::OnTryLoad = perProcess.Add(OnTryLoad);
+scenix::Delegate<void(const std::string& name, const scenix::Value& asset)> M::CheckCallback =
+    perProcess.Add(CheckCallback);
+scenix::Delegate<void(const std::string& mark, const scenix::Value& args)> M::on_event =
+    perProcess.Add(on_event);
+std::string M::UPDATE_CONFIG = perProcess.Add(UPDATE_CONFIG, "update.json");
+std::string M::DATA_CDN = perProcess.Add(DATA_CDN);
+std::optional<std::string> M::file_url = perProcess.Add(file_url);
+std::string M::res_key = perProcess.Add(res_key);
+std::string M::ch_res_key = perProcess.Add(ch_res_key);
+bool M::isManifestDone = perProcess.Add(isManifestDone, false);
+bool M::IsNeedCopyStreamingasset = perProcess.Add(IsNeedCopyStreamingasset, true);
+int32_t M::m_workparam = perProcess.Add(m_workparam, 0);
+int32_t M::m_abBaseOffset = perProcess.Add(m_abBaseOffset, 0);
+int32_t M::m_abNameMod = perProcess.Add(m_abNameMod, 0);
+int32_t M::loadAbType = perProcess.Add(loadAbType, 2);
+std::unordered_set<std::string> M::needCopyStreamingasset = perProcess.Add(needCopyStreamingasset);
+HashCheckLoadFunc M::loadFuncLocal = perProcess.Add(loadFuncLocal, &LoadLocal);
+HashCheckLoadFunc M::loadFuncLocalSteamingOffset =
+    perProcess.Add(loadFuncLocalSteamingOffset, &LoadBehindFiller);
+HashCheckLoadFunc M::loadFuncLocalSteaming = perProcess.Add(loadFuncLocalSteaming, &LoadShipped);
+HashCheckLoadFunc M::remoteLoadFunc = perProcess.Add(remoteLoadFunc);
+std::optional<std::string> M::resource_url = perProcess.Add(resource_url);
+M::Names M::resource_urls = perProcess.Add(resource_urls);
+int32_t M::DNS_IND = perProcess.Add(DNS_IND, 0);
+std::shared_ptr<scenix::ValueList> M::DNS_LIST = perProcess.Add(DNS_LIST);
+int32_t M::URL_LENGTH = perProcess.Add(URL_LENGTH, 2);
+std::vector<int32_t> M::time_list = perProcess.Add(time_list, {5, 10, 15, 20});
+scenix::OrderedMap<std::string, int32_t> M::cacheRetryTimesDic = perProcess.Add(cacheRetryTimesDic);
+bool M::ENABLE_RETRY_ADD_TIMESTAMP = perProcess.Add(ENABLE_RETRY_ADD_TIMESTAMP, true);
+int32_t M::RETRY_ADD_TIMESTAMP_THRESHOLD = perProcess.Add(RETRY_ADD_TIMESTAMP_THRESHOLD, 5);
+bool M::ENABLE_TEXTURE_DXT = perProcess.Add(ENABLE_TEXTURE_DXT, false);
+std::string M::DXT_FOLDER = perProcess.Add(DXT_FOLDER);
+int32_t M::ReWWW_Count = perProcess.Add(ReWWW_Count, 0);
+bool M::ENABLE_ASSETBUNDLE_CRC = perProcess.Add(ENABLE_ASSETBUNDLE_CRC, false);
+bool M::ENABLE_WX_ASSETBUNDLE = perProcess.Add(ENABLE_WX_ASSETBUNDLE, false);
+int32_t M::MEM_UNLOAD_SIZE = perProcess.Add(MEM_UNLOAD_SIZE, 500);
+int32_t M::MEM_UNLOAD_COUNT = perProcess.Add(MEM_UNLOAD_COUNT, 10);
+int32_t M::DEFAULT_UNLOAD_PERCENT = perProcess.Add(DEFAULT_UNLOAD_PERCENT, 50);
+int32_t M::TRIM_UNLOAD_COUNT_MIN = perProcess.Add(TRIM_UNLOAD_COUNT_MIN, 50);
+int32_t M::TRIM_UNLOAD_COUNT = perProcess.Add(TRIM_UNLOAD_COUNT, 200);
+int32_t M::UPDATE_NUM = perProcess.Add(UPDATE_NUM, 1);
+int32_t M::CHECK_FAKE_AB_SEC = perProcess.Add(CHECK_FAKE_AB_SEC, 3);
+bool M::isFramimgProcessingAvailable = perProcess.Add(isFramimgProcessingAvailable, false);
+float M::perFrameTime = perProcess.Add(perFrameTime, 1.0f / 26);
+float M::frameWaitMax = perProcess.Add(frameWaitMax, 5);
+float M::frameWaitCount = perProcess.Add(frameWaitCount, 0);
+scenix::Ref<scenix::SceneObject> M::mConfirmUI = perProcess.Add(mConfirmUI);
+int32_t M::isReport = perProcess.Add(isReport, -1);
+std::atomic<uint32_t> M::cachingListSaves = perProcess.Add(cachingListSaves, 0);
+
+}  // namespace Druv::Base
