@@ -53,6 +53,14 @@ void AssetLoader_Loader::TakeAsset(const std::shared_ptr<Request>& request,
   if (request->callback) request->callback(loader);
 }
 
+bool AssetLoader_Loader::HasReady() const {
+  return !hasDispose && !asset.IsAbsent();
+}
+
+bool AssetLoader_Loader::LoaderDisposeState() const {
+  return hasDispose;
+}
+
 void AssetLoader_Loader::Dispose() {
   if (hasDispose) return;
   hasDispose = true;

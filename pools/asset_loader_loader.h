@@ -23,8 +23,8 @@ class AssetLoader_Loader : public std::enable_shared_from_this<AssetLoader_Loade
   void Load(const Callback& cb);
   void Dispose();
 
-  bool HasReady() const { return !hasDispose && !asset.IsAbsent(); }
-  bool LoaderDisposeState() const { return hasDispose; }
+  bool HasReady() const;
+  bool LoaderDisposeState() const;
 
   std::string assetPath;
   const std::string tag;

@@ -12,15 +12,23 @@
 
 namespace Druv::Base {
 
+bool BaseGameObjectInfo::IsStillOurs() const {
+  return gameObject && GameObjectPool::GetLoan(gameObject) == loan;
+}
+
+void CachedInfo::ForgetLostIdle() {
+  std::erase_if(unusedObj, [](const Info& idle) { return !idle || !idle->IsStillOurs(); });
+}
+
 void CachedInfo::GetAsyncWithCache(const std::string& assetBundleName, const std::string& assetName,
                                    const ObjectPool::Callback& callback, bool autoRelease) {
-  std::erase_if(unusedObj, [](const auto& idle) { return !idle.gameObject; });
-  const auto oldest = std::find_if(unusedObj.rbegin(), unusedObj.rend(), [&](const auto& idle) {
-    return idle.assetbundleName == assetBundleName && idle.assetName == assetName;
+  ForgetLostIdle();
+  const auto oldest = std::find_if(unusedObj.rbegin(), unusedObj.rend(), [&](const Info& idle) {
+    return idle->assetbundleName == assetBundleName && idle->assetName == assetName;
   });
   if (oldest != unusedObj.rend()) {
-    const Object object = oldest->gameObject;
-    usedObj[object] = std::move(*oldest);
+    const Object object = (*oldest)->gameObject;
+    usedObj[object] = *oldest;
     unusedObj.erase(std::next(oldest).base());
     if (callback) callback(object, true);
     return;
@@ -29,8 +37,13 @@ void CachedInfo::GetAsyncWithCache(const std::string& assetBundleName, const std
   const auto take = [self, assetBundleName, assetName, callback](const Object& object,
                                                                  bool fromCache) {
     if (object) {
-      self->usedObj[object] = {scenix::Time::SinceStartup(), assetBundleName, assetName, object,
-                               object->GetName()};
+      self->usedObj[object] = std::make_shared<BaseGameObjectInfo>(
+          BaseGameObjectInfo{.time = static_cast<float>(scenix::Time::SinceStartup()),
+                             .assetbundleName = assetBundleName,
+                             .assetName = assetName,
+                             .gameObject = object,
+                             .orgObjName = object->GetName(),
+                             .loan = GameObjectPool::GetLoan(object)});
     }
     if (callback) callback(object, fromCache);
   };
@@ -38,8 +51,10 @@ void CachedInfo::GetAsyncWithCache(const std::string& assetBundleName, const std
 }
 
 bool CachedInfo::Release(const Object& obj) {
-  auto used = usedObj.extract(obj);
-  if (used.empty()) {
+  const auto used = usedObj.extract(obj);
+  const Info info = used.empty() ? nullptr : used.mapped();
+  if (info && !obj) return false;  // destroyed while it was out
+  if (!info || !info->IsStillOurs()) {
     const std::string start = "CachedGameObjectPool释放异常," + (obj ? obj->GetName() : "") +
                               "未能找到在正在使用的对象，可能被多次释放";
     if (obj) {
@@ -50,19 +65,19 @@ bool CachedInfo::Release(const Object& obj) {
     }
     return false;
   }
-  if (!obj) return false;  // destroyed while it was out
-  unusedObj.push_front(std::move(used.mapped()));
+  ForgetLostIdle();
+  unusedObj.push_front(info);
   while (!unusedObj.empty() && static_cast<int32_t>(unusedObj.size()) > maxCachedCount) {
-    const Object evicted = unusedObj.back().gameObject;
+    const Info evicted = unusedObj.back();
     unusedObj.pop_back();
-    if (evicted) GameObjectPool::Release(evicted);
+    if (evicted && evicted->IsStillOurs()) GameObjectPool::Release(evicted->gameObject);
   }
-  return !unusedObj.empty();
+  return info->IsStillOurs();
 }
 
 void CachedInfo::ClearCache() {
-  for (const auto& idle : std::exchange(unusedObj, {})) {
-    if (idle.gameObject) GameObjectPool::Release(idle.gameObject);
+  for (const Info& idle : std::exchange(unusedObj, {})) {
+    if (idle && idle->IsStillOurs()) GameObjectPool::Release(idle->gameObject);
   }
   std::erase_if(usedObj, [](const auto& entry) { return !entry.first; });
 }
@@ -90,12 +105,13 @@ void CachedGameObjectPool::GetAsyncWithCache(const std::string& cacheType,
     cache = std::make_shared<CachedInfo>(
         std::min(AllMaxCachedCount, cap == cachedTypeMap.end() ? defaultCachedCount : cap->second));
   }
-  cache->GetAsyncWithCache(assetBundleName, assetName, callback, autoRelease);
+  std::shared_ptr(cache)->GetAsyncWithCache(assetBundleName, assetName, callback, autoRelease);
 }
 
 void CachedGameObjectPool::Release(const std::string& cacheType, const Object& obj) {
   const auto cache = cachedPool.find(cacheType);
-  if (cache == cachedPool.end() || !cache->second->Release(obj)) return;
+  if (cache == cachedPool.end() || !cache->second || !std::shared_ptr(cache->second)->Release(obj))
+    return;
   auto* object = dynamic_cast<scenix::SceneObject*>(obj.Get());
   if (object == nullptr) return;
   AutoReleaseToPool::Cancel(*object);
@@ -103,11 +119,23 @@ void CachedGameObjectPool::Release(const std::string& cacheType, const Object& o
 }
 
 void CachedGameObjectPool::Clear() {
-  for (const auto& [type, cache] : cachedPool) cache->ClearCache();
+  for (const auto& [type, cache] : std::unordered_map(cachedPool)) {
+    if (cache) cache->ClearCache();
+  }
 }
 
 namespace {
+const auto kCachedObject = scenix::Register<BaseGameObjectInfo>()
+                               .Field<&BaseGameObjectInfo::refrence>()
+                               .Field<&BaseGameObjectInfo::time>()
+                               .Field<&BaseGameObjectInfo::assetbundleName>()
+                               .Field<&BaseGameObjectInfo::assetName>()
+                               .Field<&BaseGameObjectInfo::gameObject>()
+                               .Field<&BaseGameObjectInfo::orgObjName>();
 const auto kCachedInfo = scenix::Register<CachedInfo>()
+                             .Constructor<int32_t>()
+                             .Field<&CachedInfo::maxCachedCount>()
+                             .Field<&CachedInfo::prefab>()
                              .Method<&CachedInfo::GetAsyncWithCache>(false)
                              .Method<&CachedInfo::Release>()
                              .Method<&CachedInfo::ClearCache>();

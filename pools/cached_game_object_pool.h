@@ -1,7 +1,7 @@
 #pragma once
 
 #include <cstdint>
-#include <list>
+#include <deque>
 #include <memory>
 #include <string>
 #include <unordered_map>
@@ -11,10 +11,26 @@
 
 namespace Druv::Base {
 
+// One object of a CachedGameObjectPool.
+struct BaseGameObjectInfo {
+  int32_t refrence = 0;
+  float time = 0;  // when it came from GameObjectPool, in real seconds since start
+  std::string assetbundleName;
+  std::string assetName;
+  scenix::Ref<scenix::Object> gameObject;
+  std::string orgObjName;
+  uint64_t loan = 0;  // of GameObjectPool
+
+  // False once the object has ended, or has gone back to GameObjectPool in whatever way: then it
+  // may be somebody else's.
+  bool IsStillOurs() const;
+};
+
 // The objects of one kind in a CachedGameObjectPool.
 class CachedInfo : public std::enable_shared_from_this<CachedInfo> {
  public:
   using Object = scenix::Ref<scenix::Object>;
+  using Info = std::shared_ptr<BaseGameObjectInfo>;
 
   explicit CachedInfo(int32_t maxCachedCount) : maxCachedCount(maxCachedCount) {}
 
@@ -23,18 +39,13 @@ class CachedInfo : public std::enable_shared_from_this<CachedInfo> {
   bool Release(const Object& obj);  // whether it stays here
   void ClearCache();
 
- private:
-  struct BaseGameObjectInfo {
-    double time = 0;
-    std::string assetbundleName;
-    std::string assetName;
-    Object gameObject;
-    std::string orgObjName;
-  };
-
   int32_t maxCachedCount;
-  std::unordered_map<Object, BaseGameObjectInfo> usedObj;
-  std::list<BaseGameObjectInfo> unusedObj;  // the latest released first
+  Object prefab;  // for scripts
+  std::unordered_map<Object, Info> usedObj;
+  std::deque<Info> unusedObj;  // the latest released first
+
+ private:
+  void ForgetLostIdle();
 };
 
 // Keeps objects that are often used again, such as battle characters, in front of GameObjectPool:
@@ -57,12 +68,13 @@ class CachedGameObjectPool {
   void Release(const std::string& cacheType, const Object& obj);
   void Clear();  // gives all idle objects back to GameObjectPool
 
+  std::unordered_map<std::string, std::shared_ptr<CachedInfo>> cachedPool;  // by kind
+
  private:
   static inline std::unordered_map<std::string, int32_t> cachedTypeMap = {
       {Cached_Type_Character, 40}};
   static constexpr int32_t defaultCachedCount = 20;
   scenix::Ref<scenix::Transform> rootTransform;  // hides what is idle
-  std::unordered_map<std::string, std::shared_ptr<CachedInfo>> cachedPool;
 };
 
 }  // namespace Druv::Base

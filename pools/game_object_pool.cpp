@@ -84,7 +84,7 @@ GameObjectPool::Pool GameObjectPool::MakePool(const std::string& assetBundleName
     if (ms_PoolRootTrans) object->GetTransform()->SetParent(ms_PoolRootTrans, false);
   };
   const auto enter = [](const Object& element, const Pool& pool) {
-    ms_Object2Pools[element] = pool;
+    ms_Object2Pools[element] = {pool, ++lastLoan};
   };
   const auto leave = [](const Object& element, const Pool&) {
     ms_Object2Pools.erase(element);
@@ -154,9 +154,14 @@ void GameObjectPool::Release(const Object& obj) {
     PrintError(scenix::Format("object pool not found, object name: {0}! ", obj->GetName()));
     return;
   }
-  const Pool pool = found->second;
+  const Pool pool = found->second.pool;
   CheckRef(obj);
   pool->Release(obj);
+}
+
+uint64_t GameObjectPool::GetLoan(const Object& obj) {
+  const auto found = ms_Object2Pools.find(obj);
+  return found == ms_Object2Pools.end() ? 0 : found->second.number;
 }
 
 std::optional<std::string> GameObjectPool::GetABNameViaObj(const Object& obj) {
@@ -165,7 +170,7 @@ std::optional<std::string> GameObjectPool::GetABNameViaObj(const Object& obj) {
     return std::nullopt;
   }
   const auto found = ms_Object2Pools.find(obj);
-  if (found != ms_Object2Pools.end()) return found->second->GetBundleName();
+  if (found != ms_Object2Pools.end()) return found->second.pool->GetBundleName();
   PrintError(scenix::Format("object pool not found, object name: {0}! ", obj->GetName()));
   return std::nullopt;
 }
@@ -196,8 +201,8 @@ void GameObjectPool::CheckRef(const Object& obj) {
 
 std::vector<std::string> GameObjectPool::CorruptedObjectPools() {
   std::vector<std::string> names;
-  for (const auto& [object, pool] : ms_Object2Pools) {
-    if (!object) names.push_back(pool->GetBundleName());
+  for (const auto& [object, loan] : ms_Object2Pools) {
+    if (!object) names.push_back(loan.pool->GetBundleName());
   }
   return names;
 }

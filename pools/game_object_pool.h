@@ -1,5 +1,6 @@
 #pragma once
 
+#include <cstdint>
 #include <map>
 #include <memory>
 #include <optional>
@@ -35,6 +36,9 @@ class GameObjectPool : public scenix::Component, public IStaticCleanup, public T
   static void GetAsync(const std::string& assetBundleName, const std::string& assetName,
                        const ObjectPool::Callback& callback, bool autoRelease);
   static void Release(const Object& obj);
+  // Tells one time that an object is out from the next; 0 while it isn't out. For those who keep
+  // objects for others.
+  static uint64_t GetLoan(const Object& obj);
   // None for one that isn't out.
   static std::optional<std::string> GetABNameViaObj(const Object& obj);
 
@@ -74,6 +78,10 @@ class GameObjectPool : public scenix::Component, public IStaticCleanup, public T
 
  private:
   using Pool = std::shared_ptr<ObjectPool>;
+  struct Loan {
+    Pool pool;
+    uint64_t number = 0;
+  };
   struct LoadNode {
     ObjectPool::Callback callback;
     Pool pool;
@@ -85,8 +93,9 @@ class GameObjectPool : public scenix::Component, public IStaticCleanup, public T
 
   static inline scenix::Ref<scenix::Transform> ms_PoolRootTrans;  // hides what is idle
   static inline std::map<std::string, std::map<std::string, Pool>> ms_Pools;
-  static inline std::unordered_map<Object, Pool> ms_Object2Pools;  // of the objects that are out
-  static inline std::vector<LoadNode> m_LoadNodes;                 // in order of arrival
+  static inline std::unordered_map<Object, Loan> ms_Object2Pools;  // of the objects that are out
+  static inline uint64_t lastLoan = 0;
+  static inline std::vector<LoadNode> m_LoadNodes;  // in order of arrival
   static inline std::unordered_map<std::string, std::vector<scenix::Ref<scenix::SceneObject>>>
       assetPrefabPool;
 };

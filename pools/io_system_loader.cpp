@@ -56,7 +56,7 @@ void IOSystem_Loader::LoadAssetAsync(const std::string& abName, const std::strin
     deferred_.emplace_back(entry, callback);
     return;
   }
-  entry->callbackCache.push_back(callback);
+  IndAddObj(entry->callbackCache, callback);
   if (count > 1) return LoadAgain(entry, tag);
   if (isShowLog) Log::Error("加载测试  开始加载资源   {0}  {1}", abName, count);
   StartLoad(entry, assetName, tag);
@@ -94,11 +94,14 @@ void IOSystem_Loader::LoadObjectByAssetbundleName(const std::string& abName,
   const Entry* found = IOSystemCache.Find(abName);
   if (found == nullptr) return;
   const Entry entry = *found;
-  const auto waiting = std::exchange(entry->callbackCache, {});
+  const auto waiting = std::exchange(scenix::Given(entry->callbackCache), {});
   for (auto callback = waiting.rbegin(); callback != waiting.rend(); ++callback) {
     if (entry->cacheTagName.Empty()) return;  // an answer made the last holder leave
     try {
-      LoadObjectComplete(entry->assetObj, *callback);
+      if (entry->assetObj.IsAbsent())
+        LoadObjectComplete({}, *callback);  // it can't be had
+      else
+        LoadObjectWithCache(*callback, entry, false);
     } catch (const std::exception& error) {
       const int32_t* count = entry->cacheTagName.Find(tag);
       ReportFailure(*entry, tag, count == nullptr ? 0 : *count, error);
@@ -110,7 +113,7 @@ void IOSystem_Loader::LoadObjectWithCache(const Callback& callback, const Entry&
                                           bool allowCheck) {
   if (!callback || scenix::Given(cache_ab).cacheTagName.Empty()) return;  // its holders left
   if (cache_ab->assetObj.IsAbsent()) {
-    cache_ab->callbackCache.push_back(callback);
+    IndAddObj(cache_ab->callbackCache, callback);
     return LoadAgain(cache_ab, cache_ab->cacheTagName.begin()->first);
   }
   try {
@@ -130,6 +133,10 @@ void IOSystem_Loader::LoadObjectWithCache(const Callback& callback, const Entry&
 void IOSystem_Loader::LoadObjectComplete(const Value& asset, const Callback& callback) {
   const Value given = asset;  // the cache may let go of its own meanwhile
   if (callback) callback(given);
+}
+
+void IOSystem_Loader::IndAddObj(const IOCache::Waiting& list, const Callback& callback) {
+  scenix::Given(list).push_back(callback);
 }
 
 void IOSystem_Loader::InitCheckLoader() {
@@ -189,7 +196,7 @@ void IOSystem_Loader::ClearAllCache() {
   for (const auto& [name, entry] : IOSystemCache) {
     entry->assetObj = {};
     entry->cacheTagName.Clear();
-    entry->callbackCache.clear();
+    if (entry->callbackCache) entry->callbackCache->clear();
   }
   IOSystemCache.Clear();
 }
@@ -219,6 +226,7 @@ const auto kLoader = scenix::Register<IOSystem_Loader, IStaticCleanup>()
                          .Method<&IOSystem_Loader::LoadObjectByAssetbundleName>()
                          .Method<&IOSystem_Loader::LoadObjectWithCache>()
                          .Method<&IOSystem_Loader::LoadObjectComplete>()
+                         .Method<&IOSystem_Loader::IndAddObj>()
                          .Field<&IOSystem_Loader::IOSystemCache>()
                          .Field<&IOSystem_Loader::isShowLog>()
                          .Field<&IOSystem_Loader::OLD_LOAD_TYPE>();

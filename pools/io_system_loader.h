@@ -16,11 +16,12 @@ namespace Druv::Base {
 // What the cache has of one bundle.
 struct IOCache {
   using Callback = scenix::Delegate<void(const scenix::Value& asset)>;
+  using Waiting = std::shared_ptr<std::vector<Callback>>;
 
   std::string abName;
   scenix::Value assetObj;                                 // its main asset, once it was loaded
   scenix::OrderedMap<std::string, int32_t> cacheTagName;  // holders by tag
-  std::vector<Callback> callbackCache;                    // who waits for the load
+  Waiting callbackCache = std::make_shared<std::vector<Callback>>();  // who waits for the load
   std::weak_ptr<const void> load;  // set while the asset loader has yet to answer
 };
 
@@ -51,6 +52,7 @@ class IOSystem_Loader : public IStaticCleanup {
   // reported, else it reaches the caller.
   void LoadObjectWithCache(const Callback& callback, const Entry& cache_ab, bool allowCheck);
   void LoadObjectComplete(const scenix::Value& asset, const Callback& callback);
+  void IndAddObj(const IOCache::Waiting& list, const Callback& callback);  // makes it wait
 
   void CleanupStaticVariables() override;
   int GetCleanupPriority() override { return 200; }

@@ -82,6 +82,12 @@ void BaseLoadGameObject_Loader::LoadIngCallback(const std::string& assetBundleNa
     GameObjectPool::Release(go);
     return;
   }
+  if (dynamic_cast<SceneObject*>(go.Get()) == nullptr) {
+    Log::Error("can't hold the asset of {0}: it is no scene object", assetBundleName);
+    loadingAssetBundleName.clear();
+    GameObjectPool::Release(go);
+    return;
+  }
   if (gameObject) {
     Log::Error("BaseLoadGameObject gameObject reset   {0}   {1}", goAssetBundleName,
                assetBundleName);
@@ -122,6 +128,10 @@ void BaseLoadGameObject_Loader::GiveBackObject() {
 
 void BaseLoadGameObject_Loader::GiveBackAsset() {
   if (const auto loader = std::exchange(io_loader, nullptr)) loader->Dispose();
+}
+
+bool BaseLoadGameObject_Loader::HasDispose() const {
+  return hasDispose;
 }
 
 void BaseLoadGameObject_Loader::Dispose() {

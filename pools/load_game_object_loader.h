@@ -22,7 +22,7 @@ class BaseLoadGameObject_Loader : public std::enable_shared_from_this<BaseLoadGa
                     const Callback& cb, const scenix::Ref<scenix::Transform>& parentTrans,
                     const std::string& tag, bool uIO);
   void Dispose();
-  bool HasDispose() const { return hasDispose; }
+  bool HasDispose() const;
 
   // The two steps of a delivery: takes what the pool gives, and calls back with the object.
   void LoadIngCallback(const std::string& assetBundleName,

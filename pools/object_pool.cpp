@@ -6,12 +6,11 @@
 #include "core/logging/trace_log.h"
 #include "engine/base/log.h"
 #include "engine/object/register.h"
-#include "engine/scene/scene_object.h"
+#include "pools/template_copy.h"
 
 namespace Druv::Base {
 
 using scenix::Log;
-using scenix::SceneObject;
 
 namespace {
 const char* NameOf(LoadState state) {
@@ -48,6 +47,10 @@ void ObjectPool::TakeTemplate(const scenix::Value& asset) {
   GiveBack(LoadState::LOADFAILED);
 }
 
+void ObjectPool::Touch() {
+  ++countActive;
+}
+
 void ObjectPool::Process(const Callback& callback) {
   try {
     bool fromCache = false;
@@ -75,9 +78,11 @@ ObjectPool::Element ObjectPool::Get(bool& bCached) {
   }
   if (!element) {
     bCached = false;
-    auto* original = dynamic_cast<SceneObject*>(prefab.Get());
-    if (original == nullptr) return prefab;  // an asset that isn't copied
-    element = SceneObject::Instantiate(original);
+    element = CopyTemplate(*prefab);
+  }
+  if (!element) {
+    Log::Error("Prefab {0} can not cast to type:Object", prefab->GetName());
+    return nullptr;
   }
   actions_.onAdd(element, shared_from_this());
   actions_.onGet(element);
@@ -130,10 +135,40 @@ bool ObjectPool::ClearCorrupted(bool bDestory) {
   return bDestory;
 }
 
+bool ObjectPool::IsCorrupted() const {
+  return m_LoadState == LoadState::LOADED && !prefab;
+}
+
+LoadState ObjectPool::GetLoadState() const {
+  return m_LoadState;
+}
+
+const std::string& ObjectPool::GetBundleName() const {
+  return m_AssetBundleName;
+}
+
+const std::string& ObjectPool::GetAssetName() const {
+  return m_AssetName;
+}
+
 namespace {
+const auto kObjectPool = scenix::Register<ObjectPool>()
+                             .Method<&ObjectPool::Touch>()
+                             .Method<&ObjectPool::Process>()
+                             .Method<&ObjectPool::Get>()
+                             .Method<&ObjectPool::Release>()
+                             .Method<&ObjectPool::GetLoadState>()
+                             .Method<&ObjectPool::IsCorrupted>()
+                             .Method<&ObjectPool::ClearCorrupted>()
+                             .Method<&ObjectPool::Clear>()
+                             .Method<&ObjectPool::GetBundleName>()
+                             .Property<&ObjectPool::GetBundleName>("AssetBundleName")
+                             .Property<&ObjectPool::GetAssetName>("AssetName")
+                             .Field<&ObjectPool::prefab>()
+                             .Field<&ObjectPool::countActive>();
 const bool kStates =
     scenix::RegisterEnum<LoadState, LoadState::NONE, LoadState::LOADING, LoadState::LOADED,
                          LoadState::LOADFAILED, LoadState::STOP>();
-}
+}  // namespace
 
 }  // namespace Druv::Base

@@ -31,9 +31,9 @@ class ObjectPool : public std::enable_shared_from_this<ObjectPool> {
   ObjectPool(std::string assetBundleName, std::string assetName, Actions actions);
   void StartLoad(bool autoRelease);
 
-  void Touch() { ++countActive; }  // a request was accepted
+  void Touch();  // a request was accepted
   void Process(const Callback& callback);
-  Element Get(bool& bCached);  // absent when there is no template
+  Element Get(bool& bCached);  // absent when there is no template, or it can't be copied
   void Release(const Element& element);
 
   // Ends the idle copies; with none out, or by force, also gives the template back and answers
@@ -41,15 +41,15 @@ class ObjectPool : public std::enable_shared_from_this<ObjectPool> {
   bool Clear(bool bDestroy);
   // For a pool whose template was destroyed: ends the idle copies and gives the template back.
   bool ClearCorrupted(bool bDestory);
-  bool IsCorrupted() const { return m_LoadState == LoadState::LOADED && !prefab; }
+  bool IsCorrupted() const;
   // Nothing more comes out of it.
   bool IsOver() const {
     return m_LoadState == LoadState::STOP || m_LoadState == LoadState::LOADFAILED;
   }
 
-  LoadState GetLoadState() const { return m_LoadState; }
-  const std::string& GetBundleName() const { return m_AssetBundleName; }
-  const std::string& GetAssetName() const { return m_AssetName; }
+  LoadState GetLoadState() const;
+  const std::string& GetBundleName() const;
+  const std::string& GetAssetName() const;
 
   scenix::Ref<scenix::Object> prefab;
   int32_t countActive = 0;  // accepted requests without those that came back

@@ -11,14 +11,18 @@
 #include "core/runtime/message_manager.h"
 #include "core/runtime/static_cleanup.h"
 #include "engine/animation/animation_clip.h"
+#include "engine/asset/asset.h"
 #include "engine/asset/asset_bundle.h"
+#include "engine/draw/texture.h"
 #include "engine/frame/frame_loop.h"
 #include "engine/lua/lua_env.h"
 #include "engine/object/object_table.h"
+#include "engine/object/register.h"
 #include "pools/game_object_pool.h"
 #include "pools/io_system_loader.h"
 #include "pools/load_game_object_loader.h"
 #include "pools/prefab_object_pool.h"
+#include "pools/template_copy.h"
 
 namespace Druv::Base {
 namespace {
@@ -34,6 +38,7 @@ class PoolsTest : public testing::Test {
   void SetUp() override {
     ASSERT_TRUE(game_.Start());
     GameObjectPool::Initialize();
+    GameObjectPool::cachedPool->cachedPool.clear();  // kinds keep their caps for the whole process
   }
 
   static bool RunUntil(const std::function<bool()>& condition) {
@@ -62,6 +67,7 @@ class PoolsTest : public testing::Test {
                   {"bundles/art/bow.template.json", R"({"name": "Bow"})"},
                   {"bundles/art/flash.template.json", R"({"name": "Flash", "components": [
                       {"class": "Druv.Base.AutoReleaseToPool", "fields": {"m_Delay": 2}}]})"},
+                  {"bundles/art/motto.txt", "onward"},
                   {"bundles/late/lord.template.json", R"({"name": "Lord"})"}},
                  R"({"onlyOnServer": ["late/"]})"};
 };
@@ -203,6 +209,83 @@ TEST_F(PoolsTest, TheCachedPoolKeepsTheLatestUpToItsCap) {
   GameObjectPool::ReleaseWithCache("uncached", heroes[4]);
   EXPECT_EQ(Get("art/bow"), heroes[4]);
   CachedGameObjectPool::ResetAllMaxCachedCount(60);
+}
+
+TEST_F(PoolsTest, ACachedObjectHasOneUserHoweverOftenItWasReleased) {
+  scenix::LuaEnv lua;
+  lua.Run(R"(
+    Pool = CS.Druv.Base.GameObjectPool
+    function take(object) got[#got + 1] = object end
+    function cached(kind) Pool.GetAsyncWithCache(kind, "art/hero", "", take) end
+    got = {}
+    cached("other")
+  )",
+          "test");
+  const auto has = [&](int count) {
+    return RunUntil([&] { return lua.Run("return #got", "test")[0].ToInt() == count; });
+  };
+  ASSERT_TRUE(has(1));
+  for (const char* again : {"Pool.ReleaseWithCache('twice', hero)",
+                            "Pool.ReleaseWithCache('other', hero)", "Pool.Release(hero)"}) {
+    SCOPED_TRACE(again);
+    lua.Run("got = {} cached('twice')", "test");
+    ASSERT_TRUE(has(1));
+    lua.Run(std::string("local hero = got[1] Pool.ReleaseWithCache('twice', hero) ") + again,
+            "test");
+    lua.Run("got = {} Pool.GetAsync('art/hero', '', take)", "test");
+    ASSERT_TRUE(has(1));
+    lua.Run("cached('twice')", "test");
+    ASSERT_TRUE(has(2));
+    EXPECT_TRUE(lua.Run("return got[1] ~= got[2]", "test")[0].ToBool());
+  }
+  game_.Stop();  // before the environment
+}
+
+TEST_F(PoolsTest, AnAssetThatIsNoSceneObjectIsCopiedAndRecordedToo) {
+  scenix::LuaEnv lua;
+  lua.Run(R"(
+    Pool, got = CS.Druv.Base.GameObjectPool, {}
+    function get() Pool.GetAsync("art/motto.txt", "", function(text) got[#got + 1] = text end) end
+    get() get()
+  )",
+          "test");
+  const auto has = [&](int count) {
+    return RunUntil([&] { return lua.Run("return #got", "test")[0].ToInt() == count; });
+  };
+  ASSERT_TRUE(has(2));
+  lua.Run(R"(
+    local original = CS.Druv.Base.IOSystem_Loader.Instance.IOSystemCache["art/motto.txt"].assetObj
+    assert(got[1] ~= got[2] and got[1] ~= original and got[2].text == "onward")
+    assert(Pool.GetABNameViaObj(got[1]) == "art/motto.txt")
+    Pool.Release(got[1])
+    get()
+  )",
+          "test");
+  ASSERT_TRUE(has(3));
+  lua.Run("assert(got[3] == got[1]) Pool.Release(got[2]) Pool.Release(got[3]) Pool.Clear(false)",
+          "test");
+  EXPECT_FALSE(IOSystem_Loader::Instance()->IOSystemCache.Contains("art/motto.txt"));
+  game_.Stop();  // before the environment
+}
+
+class Banner : public scenix::DataAsset {
+ public:
+  std::vector<std::string> words;
+};
+const auto kBanner = scenix::Register<Banner, scenix::DataAsset>().Field<&Banner::words>();
+
+TEST(TemplateCopies, HaveTheContentOfTheirKindOfAsset) {
+  auto* banner = scenix::Create<Banner>();
+  banner->SetName("Banner");
+  banner->words = {"a", "b"};
+  auto* picture = scenix::Create<scenix::Texture>(3, 2);
+  picture->SetPixel(2, 1, {1, 0, 0, 1});
+  const Ref<scenix::Object> all[] = {CopyTemplate(*banner), CopyTemplate(*picture), banner,
+                                     picture};
+  EXPECT_EQ(all[0]->GetName(), "Banner(Clone)");
+  EXPECT_THAT(dynamic_cast<Banner&>(*all[0]).words, ElementsAre("a", "b"));
+  EXPECT_EQ(dynamic_cast<scenix::Texture&>(*all[1]).GetPixel(2, 1), picture->GetPixel(2, 1));
+  for (const auto& asset : all) scenix::DestroyImmediate(asset);
 }
 
 TEST_F(PoolsTest, BattleObjectsArePooledOnceTheirKindIsSwitchedOn) {

@@ -6,6 +6,7 @@
 #include <vector>
 
 #include "engine/base/guard.h"
+#include "engine/scene/copy_fields.h"
 #include "engine/scene/scene.h"
 #include "engine/scene/scene_object.h"
 #include "engine/scene/stored_fields.h"
@@ -26,6 +27,8 @@ class TreeCopy {
     for (const auto& [from, to] : components_) Guard([&, to = to] { to->OnLoaded(); }, to);
     return *std::exchange(root_, nullptr);
   }
+
+  static void CopyAlone(Object& from, Object& to) { TreeCopy().CopyFields(from, to); }
 
  private:
   void CopyObject(const SceneObject& from, SceneObject& to) {
@@ -52,7 +55,7 @@ class TreeCopy {
     }
   }
 
-  void CopyFields(Component& from, Component& to) const {
+  void CopyFields(Object& from, Object& to) const {
     for (const Class* type = from.GetClass(); type != nullptr; type = type->GetBase()) {
       for (const FieldInfo& field : type->GetFields()) {
         if (!field.isStored) continue;
@@ -99,6 +102,10 @@ Ref<SceneObject> SceneObject::Instantiate(Ref<SceneObject> original, Ref<Transfo
   copy.transform_->Move(parent.Get(), &Scene::Active(), keepWorldPlacement);
   FollowActivity(std::array{copy.transform_.Get()});
   return &copy;
+}
+
+void CopyStoredFields(Object& from, Object& to) {
+  TreeCopy::CopyAlone(from, to);
 }
 
 }  // namespace scenix
