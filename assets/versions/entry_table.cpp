@@ -104,6 +104,10 @@ std::vector<std::string_view> EntryTable::GetNames() const {
   return names;
 }
 
+const std::string_view& EntryTable::GetFirstName() const {
+  return std::ranges::find(rows_, false, &Row::isRemoved)->name;
+}
+
 std::optional<EntryTable::Entry> EntryTable::Get(std::string_view name) const {
   const Row* row = Find(name);
   if (row == nullptr) return std::nullopt;

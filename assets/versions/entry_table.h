@@ -27,6 +27,7 @@ class EntryTable {
 
   size_t Size() const noexcept { return size_; }
   std::vector<std::string_view> GetNames() const;
+  const std::string_view& GetFirstName() const;  // of a table that isn't empty
   bool Contains(std::string_view name) const { return Find(name) != nullptr; }
   std::optional<Entry> Get(std::string_view name) const;
   // One text of an entry; `fallback` when the entry is missing or too short.

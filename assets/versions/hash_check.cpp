@@ -8,7 +8,7 @@
 
 #include <simdjson.h>
 
-#include "assets/versions/entry_table.h"
+#include "assets/versions/entry_table_type.h"
 #include "core/config/config.h"
 #include "core/crypto/binary_format.h"
 #include "core/logging/string_ex.h"
@@ -101,8 +101,17 @@ std::shared_ptr<hashCheck> hashCheck::Parse(std::string_view s, const std::strin
   return list;
 }
 
-hashCheck::hashCheck() : entries_(std::make_unique<EntryTable>()) {}
+hashCheck::hashCheck() : entries_(std::make_unique<std::optional<EntryTable>>()) {}
 hashCheck::~hashCheck() = default;
+
+std::optional<EntryTable>& hashCheck::LocateList() {
+  return *entries_;
+}
+
+const EntryTable& hashCheck::Entries() const {
+  static const EntryTable none;
+  return *entries_ ? **entries_ : none;
+}
 
 void hashCheck::Read(std::string_view json) {
   simdjson::dom::parser parser;
@@ -112,7 +121,6 @@ void hashCheck::Read(std::string_view json) {
       isDirty_ = value.get_bool();
     } else if (field == "list" && !value.is_null()) {
       *entries_ = EntryTable(value.get_object(), json.size());
-      hasList_ = true;
     } else if (field == "key2mark") {
       key2mark = ReadTextLists(value);
     } else if (field == "mark2list") {
@@ -152,8 +160,8 @@ std::shared_ptr<hashCheck> hashCheck::ChooseMark(const std::shared_ptr<hashCheck
     for (const std::string& mark : marks) {
       const std::vector<std::string>* bundles =
           chosen.contains(mark) ? nullptr : n->mark2list->Find(mark);
-      if (bundles == nullptr) continue;
-      for (const std::string& bundle : *bundles) n->entries_->Remove(bundle);
+      if (bundles == nullptr || !*n->entries_) continue;
+      for (const std::string& bundle : *bundles) (*n->entries_)->Remove(bundle);
     }
   }
   return n;
@@ -161,32 +169,32 @@ std::shared_ptr<hashCheck> hashCheck::ChooseMark(const std::shared_ptr<hashCheck
 
 std::string hashCheck::GetVer(std::string_view key) const {
   std::lock_guard lock(lock_);
-  return std::string(entries_->GetText(key, kVersion, "current"));
+  return std::string(Entries().GetText(key, kVersion, "current"));
 }
 std::string hashCheck::GetHash(std::string_view key) const {
   std::lock_guard lock(lock_);
-  return std::string(entries_->GetText(key, kHash, ""));
+  return std::string(Entries().GetText(key, kHash, ""));
 }
 int32_t hashCheck::GetSize(std::string_view key) const {
   std::lock_guard lock(lock_);
-  return ToNumber<int32_t>(entries_->GetText(key, kSize, ""));
+  return ToNumber<int32_t>(Entries().GetText(key, kSize, ""));
 }
 int64_t hashCheck::GetCheckSum(std::string_view key) const {
   std::lock_guard lock(lock_);
-  return ToNumber<int64_t>(entries_->GetText(key, kCheckSum, ""));
+  return ToNumber<int64_t>(Entries().GetText(key, kCheckSum, ""));
 }
 std::string hashCheck::GetCheckSumStr(std::string_view key) const {
   std::lock_guard lock(lock_);
-  return std::string(entries_->GetText(key, kCheckSum, "0"));
+  return std::string(Entries().GetText(key, kCheckSum, "0"));
 }
 int64_t hashCheck::GetScenixCrc(std::string_view key) const {
   std::lock_guard lock(lock_);
-  return ToNumber<int64_t>(entries_->GetText(key, kEngineCrc, ""));
+  return ToNumber<int64_t>(Entries().GetText(key, kEngineCrc, ""));
 }
 
 std::optional<hashCheck::Entry> hashCheck::Get(std::string_view key) const {
   std::lock_guard lock(lock_);
-  return entries_->Get(key);
+  return Entries().Get(key);
 }
 
 bool hashCheck::CheckSame(std::string_view key, const std::optional<Entry>& hashR) const {
@@ -196,45 +204,45 @@ bool hashCheck::CheckSame(std::string_view key, const std::optional<Entry>& hash
 bool hashCheck::Update(std::string_view key, const std::optional<Entry>& hashR) {
   if (key.empty() || !hashR) return false;
   std::lock_guard lock(lock_);
-  hasList_ = true;
-  entries_->Set(key, *hashR);
+  if (!*entries_) entries_->emplace();
+  (*entries_)->Set(key, *hashR);
   return isDirty_ = true;
 }
 
 bool hashCheck::Remove(std::string_view abname) {
   if (abname.empty()) return false;
   std::lock_guard lock(lock_);
-  entries_->Remove(abname);
+  if (*entries_) (*entries_)->Remove(abname);
   return isDirty_ = true;
 }
 
 std::vector<std::string> hashCheck::GetListKeys() const {
   std::lock_guard lock(lock_);
-  const auto names = entries_->GetNames();
+  const auto names = Entries().GetNames();
   return {names.begin(), names.end()};
 }
 
 std::optional<hashCheck::TextLists> hashCheck::GetList() const {
   std::lock_guard lock(lock_);
-  if (!hasList_) return std::nullopt;
+  if (!*entries_) return std::nullopt;
   TextLists entries;
-  for (const std::string_view key : entries_->GetNames()) entries.Set(key, *entries_->Get(key));
+  for (const std::string_view key : Entries().GetNames()) entries.Set(key, *Entries().Get(key));
   return entries;
 }
 
 std::shared_ptr<hashCheck::Entry> hashCheck::GetListKeyContent(std::string_view key) {
   std::lock_guard lock(lock_);
-  return entries_->Share(key);
+  return *entries_ ? (*entries_)->Share(key) : nullptr;
 }
 
 bool hashCheck::Contains(std::string_view key) const {
   std::lock_guard lock(lock_);
-  return entries_->Contains(key);
+  return Entries().Contains(key);
 }
 
 size_t hashCheck::Count() const {
   std::lock_guard lock(lock_);
-  return entries_->Size();
+  return Entries().Size();
 }
 
 scenix::Value hashCheck::ToValue() const {
@@ -287,8 +295,7 @@ void hashCheck::SetDirty(bool dirty) {
 
 void hashCheck::Dispose() {
   std::lock_guard lock(lock_);
-  *entries_ = {};
-  hasList_ = false;
+  entries_->reset();
   key2mark = mark2list = langkey2mark = langmark2list = std::nullopt;
   collection2mark = {};
   acc = std::nullopt;
@@ -301,7 +308,6 @@ namespace {
 using L = hashCheck;
 const auto kList = scenix::Register<L, BundleList>()
                        .Property<&L::IsDirty, &L::SetDirty>("isDirty")
-                       .Property<&L::GetList>("list")
                        .Field<&L::key2mark>()
                        .Field<&L::mark2list>()
                        .Field<&L::langkey2mark>()
@@ -310,7 +316,7 @@ const auto kList = scenix::Register<L, BundleList>()
                        .Field<&L::acc>()
                        .Field<&L::pathFunc>()
                        .Field<&L::name>()
-                       .MethodNamed<&L::GetHash>("Item")
+                       .Indexer<&L::GetHash>()
                        .Method<&L::GetVer>()
                        .Method<&L::GetSize>()
                        .Method<&L::GetCheckSum>()
@@ -328,5 +334,7 @@ const auto kList = scenix::Register<L, BundleList>()
                        .Method<&L::ChooseMark>()
                        .Method<&L::Dispose>();
 }  // namespace
+
+const bool L::kHasList = scenix::Extend<L>().FieldAt<&L::LocateList>("list").Locked<&L::lock_>();
 
 }  // namespace Druv::Base

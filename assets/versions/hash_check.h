@@ -93,13 +93,15 @@ class hashCheck : public BundleList {
   void Dispose();
 
  private:
+  static const bool kHasList;  // registers the next as the field "list"
+  std::optional<EntryTable>& LocateList();
+  const EntryTable& Entries() const;  // empty when there is no list
   scenix::Value ToValue() const;
   void Read(std::string_view json);
 
   mutable std::mutex lock_;
   bool isDirty_ = false;
-  bool hasList_ = false;
-  std::unique_ptr<EntryTable> entries_;
+  std::unique_ptr<std::optional<EntryTable>> entries_;
 };
 
 }  // namespace Druv::Base

@@ -140,6 +140,9 @@ TEST(FileList, ScriptsReadAndChangeIt) {
     assert(not list.isDirty and list.key2mark == nil and list.list.a[1] == "7")
     assert(list:Update("c", {"8", "i"}) and list.isDirty and list:GetVer("c") == "8")
     assert(list:GetListKeyContent("c")[2] == "i" and #list:GetListKeys() == 3)
+    assert(list.a == "h" and list["no/such"] == "" and #list.list == 3 and next(list.list) == "a")
+    list.list.a[2], list.list.d = "j", {"9"}
+    assert(list.a == "j" and list:GetVer("d") == "9" and list.list:Remove "d" and hashCheck().list == nil)
     list.pathFunc = function(name) return "/" .. name end
     local bytes = list:ToBytes()
     assert(#hashCheck.Parse(bytes, 0, #bytes):GetListKeys() == 3)

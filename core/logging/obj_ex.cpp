@@ -9,6 +9,6 @@ void ObjEx::Print(const scenix::Value& a, const std::optional<scenix::ValueList>
   if (str) Druv::Base::StringEx::print(a, *str);
 }
 
-static const auto kObjEx = scenix::Register<ObjEx>().Method<&ObjEx::Print>();
+static const auto kObjEx = scenix::Register<ObjEx>().Method<&ObjEx::Print>().Extensions();
 
 }  // namespace global

@@ -144,6 +144,7 @@ const auto kStringEx =
         .Method<&StringEx::PrintLuaError>()
         .Method<&StringEx::PrintThread>()
         .Method<&StringEx::PrintEditor>()
+        .Extensions()
         .Method<&StringEx::GetLogStr>()
         .Method<&StringEx::Format>()
         .Method<&StringEx::IsNullOrWhiteSpace>()

@@ -169,6 +169,7 @@ static const auto kRandom =
         .Method<&Random::RandomPointBetweenSphere>()
         .Method<&Random::RandomPointBetweenEllipsoid>()
         .Method<&Random::RandomPointInsideUnitCircle>()
-        .Method<&Random::RandomBarycentricCoord>();
+        .Method<&Random::RandomBarycentricCoord>()
+        .Extensions();
 
 }  // namespace Druv::Common

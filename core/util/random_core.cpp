@@ -56,7 +56,8 @@ static const auto kState = scenix::Register<RandomCore::State>()
                                .Field<&RandomCore::State::x>()
                                .Field<&RandomCore::State::y>()
                                .Field<&RandomCore::State::z>()
-                               .Field<&RandomCore::State::w>();
+                               .Field<&RandomCore::State::w>()
+                               .Equality();
 
 static const auto kRandomCore = scenix::Register<RandomCore>()
                                     .Constructor<uint32_t>()

@@ -95,6 +95,7 @@ static const auto kVector2Extension = scenix::Register<Vector2Extension>()
                                           .Method<&Vector2Extension::SameDirection>()
                                           .Method<&Vector2Extension::GetVector3>()
                                           .MethodNamed<&Vector2Extension::GetCross>("__GetCross")
-                                          .Method<&Vector2Extension::Intersects>();
+                                          .Method<&Vector2Extension::Intersects>()
+                                          .Extensions();
 
 }  // namespace global

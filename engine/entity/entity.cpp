@@ -19,7 +19,11 @@ Entity EntityArray::Get(int index) const {
 }
 
 namespace {
-const auto kEntity = Register<Entity>().Field<&Entity::index>().Field<&Entity::version>();
+const auto kEntity = Register<Entity>()
+                         .Field<&Entity::index>()
+                         .Field<&Entity::version>()
+                         .Field<&Entity::Null>()
+                         .Equality();
 const auto kArray = Register<EntityArray>()
                         .Constructor<int>()
                         .Property<&EntityArray::GetLength>("length")

@@ -11,9 +11,11 @@ struct Entity {
   int32_t index = 0;
   int32_t version = 0;
 
+  static const Entity Null;
   explicit operator bool() const noexcept { return version != 0; }
   friend bool operator==(const Entity&, const Entity&) = default;
 };
+inline constexpr Entity Entity::Null{};
 
 // The components that the store itself gives a meaning.
 

@@ -4,6 +4,7 @@
 #include <lua.hpp>
 
 #include "engine/base/error.h"
+#include "engine/lua/lua_class.h"
 
 namespace scenix {
 
@@ -17,13 +18,20 @@ constexpr size_t kTypeBefore = sizeof(void*) == 8 ? 6 : 2;
 
 // Gives the types in the order of CValues::Type.
 constexpr char kTypes[] = R"lua(
-  local ffi = require "ffi"
+  local ffi, FindExtension = require "ffi", ...
 
   local function Define(name, ...)
     local fields = {...}
     ffi.cdef("struct scenix_" .. name .. " { float " .. table.concat(fields, ", ") .. "; };")
     local type = ffi.typeof("struct scenix_" .. name)
+    local helpers = {}
     return ffi.metatype(type, {
+      __index = function(value, key)
+        local helper = helpers[key] or FindExtension(value, key)
+        if not helper then error(name .. " has no member " .. tostring(key), 2) end
+        helpers[key] = helper
+        return helper
+      end,
       __eq = function(a, b)
         if not (ffi.istype(type, a) and ffi.istype(type, b)) then return false end
         for i = 1, #fields do
@@ -56,7 +64,8 @@ uint16_t TypeNumber(const void* value) noexcept {
 void CValues::Open(lua_State* state) {
   const int top = lua_gettop(state);
   if (luaL_loadbuffer(state, kTypes, sizeof(kTypes) - 1, "=types") != 0) lua_error(state);
-  lua_call(state, 0, kCount);
+  lua_pushcfunction(state, &FindExtension);
+  lua_call(state, 1, kCount);
   for (int i = 0; i < kCount; ++i) {
     lua_pushvalue(state, top + 1 + i);
     makers_[i] = luaL_ref(state, LUA_REGISTRYINDEX);

@@ -90,7 +90,7 @@ class Replacement final : public ScriptFunction {
   std::shared_ptr<LuaHeld> function_;
 };
 
-std::string_view TextAt(lua_State* state, int index) noexcept {
+std::string_view MethodNameAt(lua_State* state, int index) noexcept {
   size_t length = 0;
   const char* text =
       lua_type(state, index) == LUA_TSTRING ? lua_tolstring(state, index, &length) : "";
@@ -123,7 +123,7 @@ std::vector<HotfixSlot*> SlotsOf(const Class& type, std::string_view method) {
 
 // hotfix(class, method, functionOrNil)
 int Hotfix(lua_State* state) {
-  const std::vector<HotfixSlot*> slots = SlotsOf(PatchedClass(state), TextAt(state, 2));
+  const std::vector<HotfixSlot*> slots = SlotsOf(PatchedClass(state), MethodNameAt(state, 2));
   Hotfixes& hotfixes = LuaCore::Current().GetHotfixes();
   if (lua_isnoneornil(state, 3)) {
     for (HotfixSlot* slot : slots) hotfixes.Empty(*slot);

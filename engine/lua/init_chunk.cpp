@@ -3,7 +3,7 @@
 namespace scenix {
 
 const char kInitChunk[] = R"lua(
-local native, Vector2, Vector3, Vector4, Quaternion, Color = ...
+local native, MakeContainer, Vector2, Vector3, Vector4, Quaternion, Color = ...
 
 -- Events: object.OnTap:Add(listener), object.OnTap:Remove(listener)
 local Event = {}
@@ -18,7 +18,8 @@ local function EventGetter(add, remove)
 end
 
 -- Members are looked up once; what is kept here must be quick to find, and the compiler sees it.
-local function Reader(find, class)
+-- `GetItem` and `SetItem` are the indexer's, if there is one.
+local function Reader(find, class, GetItem)
   local values, getters = {}, {}
   return function(object, key)
     local value = values[key]
@@ -26,25 +27,29 @@ local function Reader(find, class)
     local getter = getters[key]
     if getter == nil then
       local add, remove
-      value, getter, add, remove = find(class, key)
+      value, getter, add, remove = find(class, key, object)
       if value ~= nil then
         values[key] = value
         return value
       end
       if add then getter = EventGetter(add, remove) end
-      if getter == nil then return nil end
+      if getter == nil then
+        if GetItem then return (GetItem(object, key)) end
+        return nil
+      end
       getters[key] = getter
     end
     return getter(object)
   end
 end
 
-local function Writer(find, class)
+local function Writer(find, class, SetItem)
   local setters = {}
   return function(object, key, value)
     local setter = setters[key]
     if setter == nil then
       setter = find(class, key)
+      if setter == nil then return SetItem(object, key, value) end
       setters[key] = setter
     end
     setter(object, value)
@@ -94,57 +99,35 @@ end
 CS = OpenNamespace("")
 local engine = OpenNamespace("scenix.")
 rawset(CS, "scenix", engine)
-engine.Vector2, engine.Vector3, engine.Vector4 = Vector2, Vector3, Vector4
-engine.Quaternion, engine.Color = Quaternion, Color
-
--- Walks over lists and maps of C++. They may change on the way.
-local function ListPairs(list)
-  local index = 0
-  return function()
-    index = index + 1
-    if index <= #list then return index, list[index] end
-  end
+for name, type in pairs {Vector2 = Vector2, Vector3 = Vector3, Vector4 = Vector4,
+                         Quaternion = Quaternion, Color = Color} do
+  local class = native.Find("scenix." .. name)
+  engine[name], classes[class], classes[type] = type, type, class
 end
-
-local function MapPairs(map)
-  local keys, index = native.Keys(map), 0
-  return function()
-    repeat
-      index = index + 1
-      local key = keys[index]
-      if key == nil then return nil end
-      local value = map[key]
-      if value ~= nil then return key, value end
-    until false
-  end
-end
-
-local function Walker(plain)
-  return function(container)
-    local meta = type(container) == "userdata" and getmetatable(container)
-    if meta and meta.__pairs then return meta.__pairs(container) end
-    return plain(container)
-  end
-end
-pairs, ipairs = Walker(pairs), Walker(ipairs)
 
 IsNull = native.IsNull
 
+local weakValues = {__mode = "v"}
+
 -- The metatable of a class's objects. `kind` is "object", "shared", "list" or "map".
-local function Metatable(class, kind)
-  local meta = {setmetatable({}, {__mode = "v"}), __tostring = native.Text}
+local function Metatable(class, kind, hasEquality)
+  local meta = {setmetatable({}, weakValues), __tostring = native.Text}
   if kind ~= "object" then meta.__gc = native.Release end
-  if kind == "list" or kind == "map" then
-    meta.__index, meta.__newindex, meta.__len = native.GetItem, native.SetItem, native.Length
-    meta.__pairs = kind == "list" and ListPairs or MapPairs
+  if hasEquality then meta.__eq = native.AreEqual end
+  if kind == "list" then
+    MakeContainer(meta, kind, Reader(native.FindMember, class, native.FindExtension))
+  elseif kind == "map" then
+    MakeContainer(meta, kind, Reader(native.FindMember, class))
   else
-    meta.__index = Reader(native.FindMember, class)
-    meta.__newindex = Writer(native.FindSetter, class)
+    local GetItem, SetItem = native.FindIndexer(class)
+    meta.__index = Reader(native.FindMember, class, GetItem)
+    meta.__newindex = Writer(native.FindSetter, class, SetItem)
   end
   return meta
 end
 
-return Metatable, classes, OpenClass
+return Metatable, classes, OpenClass, setmetatable({}, {__mode = "k"}), setmetatable({}, weakValues),
+       weakValues
 )lua";
 
 }  // namespace scenix

@@ -5,14 +5,18 @@
 #include <new>
 #include <string>
 #include <utility>
+#include <vector>
 
 #include <fmt/core.h>
 
 #include "engine/base/error.h"
+#include "engine/lua/field_lock.h"
 #include "engine/lua/foreign_value.h"
 #include "engine/lua/lua_env.h"
 #include "engine/lua/lua_function.h"
+#include "engine/lua/lua_value_compound.h"
 #include "engine/lua/script_object.h"
+#include "engine/lua/view.h"
 #include "engine/object/call_frame.h"
 #include "engine/object/type_of.h"
 #include "engine/scene/component.h"
@@ -75,10 +79,16 @@ void ReadArgument(lua_State* state, int index, const Native& native, size_t inpu
   }
 }
 
-// Calls it with the arguments from `first` on.
-int CallNative(lua_State* state, const Native& native, void* object, int first,
-               PlainResult& plain) {
+void* ReceiverOf(lua_State* state, const MethodInfo& method) {
+  return ReceiverAt(state, 1, *method.owner, method.isConst ? Access::Read : Access::Write);
+}
+
+// Calls it with the arguments from `first` on. `viewed` is the method when a view is its receiver:
+// that is found again after the arguments, whose reading may run a script.
+int CallNative(lua_State* state, const Native& native, void* object, int first, PlainResult& plain,
+               const MethodInfo* viewed = nullptr) {
   CallFrame frame;
+  std::vector<LentView> lent;
   size_t input = 0;
   for (const Parameter& parameter : native.type.parameters) {
     if (parameter.way == Way::Out) {
@@ -92,19 +102,21 @@ int CallNative(lua_State* state, const Native& native, void* object, int first,
     else
       ReadArgument(state, index, native, input, *parameter.type, memory);
     frame.Keep();
+    if (parameter.type->form == TypeInfo::Form::Shared && View::At(state, index) != nullptr) {
+      lent.emplace_back(state, index, *parameter.type, memory);
+    }
     ++input;
   }
+  if (viewed != nullptr) object = ReceiverOf(state, *viewed);
 
   const TypeInfo* type = native.type.result;
-  const void* result;
-  if (type == nullptr) {
-    result = native.invoke(object, frame.Slots(), nullptr);
-    if (!native.type.hasOutputs) return 0;
-  } else {
-    void* memory = frame.Place(*type);
-    result = native.invoke(object, frame.Slots(), memory);
-    if (result == memory) frame.Keep();
-    if (!native.type.hasOutputs && PlainResult::Holds(*type)) {
+  void* memory = type == nullptr ? nullptr : frame.Place(*type);
+  const void* result = native.invoke(object, frame.Slots(), memory);
+  if (type != nullptr && result == memory) frame.Keep();
+  for (LentView& view : lent) view.TakeBack();
+  if (!native.type.hasOutputs) {
+    if (type == nullptr) return 0;
+    if (PlainResult::Holds(*type)) {
       std::memcpy(plain.bytes, result, type->size);
       plain.type = type;
       return 1;
@@ -123,7 +135,7 @@ int CallNative(lua_State* state, const Native& native, void* object, int first,
 // The short way for methods of numbers alone.
 int CallWithNumbers(lua_State* state, PlainResult& plain) {
   const auto& method = Upvalue<const MethodInfo>(state);
-  void* object = method.isStatic ? nullptr : ReceiverAt(state, 1, *method.owner);
+  void* object = method.isStatic ? nullptr : ReceiverOf(state, method);
   const std::span<const Parameter> parameters = method.type->parameters;
   double numbers[FunctionType::kMostParameters];
   void* slots[FunctionType::kMostParameters];
@@ -146,9 +158,26 @@ bool TakesNumbers(const FunctionType& type) noexcept {
                              [](const Parameter& parameter) { return parameter.type->IsNumber(); });
 }
 
+void RefuseNil(lua_State* state, const MethodInfo& method) {
+  for (size_t input = 1; input <= method.type->inputs - method.defaults.size(); ++input) {
+    if (lua_isnoneornil(state, static_cast<int>(input) + (method.isStatic ? 0 : 1))) {
+      throw NullReference(fmt::format("argument {} of {}: got nil", input, method.name));
+    }
+  }
+}
+
 int CallMethod(lua_State* state, const MethodInfo& method, PlainResult& plain) {
+  if (method.refusesNil) RefuseNil(state, method);
   if (method.isStatic) return CallNative(state, NativeOf(method), nullptr, 1, plain);
-  return CallNative(state, NativeOf(method), ReceiverAt(state, 1, *method.owner), 2, plain);
+  const bool isViewed = !method.type->parameters.empty() && View::At(state, 1) != nullptr;
+  return CallNative(state, NativeOf(method), ReceiverOf(state, method), 2, plain,
+                    isViewed ? &method : nullptr);
+}
+
+int CallItemGetter(lua_State* state, PlainResult& plain) {
+  const auto& getter = Upvalue<const MethodInfo>(state);
+  if (lua_isnoneornil(state, 2) || Fit(state, 2, *getter.type->parameters[0].type) == 0) return 0;
+  return CallMethod(state, getter, plain);
 }
 
 int CallOne(lua_State* state, PlainResult& plain) {
@@ -196,9 +225,18 @@ int CallBest(lua_State* state, PlainResult& plain) {
   return CallMethod(state, *best, plain);
 }
 
+// Of a value that lies in its owner. A record behind a setter is read, changed and set again.
+bool IsViewed(const FieldInfo& field, const void* value) noexcept {
+  const TypeInfo& type = *field.type;
+  const TypeInfo* shown = View::Shows(type);
+  if (shown == nullptr || (field.setter != nullptr && !shown->IsContainer())) return false;
+  return type.form != TypeInfo::Form::Optional || type.list->size(value) != 0;
+}
+
 int Get(lua_State* state, PlainResult& plain) {
   const auto& field = Upvalue<const FieldInfo>(state);
   void* object = field.isStatic ? nullptr : ReceiverAt(state, 1, *field.owner);
+  const FieldLock lock(field, object);
   CallFrame frame;
   const void* value;
   if (field.address != nullptr) {
@@ -213,23 +251,37 @@ int Get(lua_State* state, PlainResult& plain) {
     plain.type = field.type;
     return 1;
   }
+  if (frame.Count() == 0 && IsViewed(field, value)) return PushFieldView(state, 1, field), 1;
   return Protect(state, 0, [&](lua_State* inner) {
     PushValue(inner, *field.type, value);
     return 1;
   });
 }
 
+// An event with the one listener that a script gives, or none.
+void ReadEvent(lua_State* state, const TypeInfo& type, CallFrame& frame) {
+  void* event = frame.Create(type);
+  ReadValue(state, 2, *type.item, frame.Place(*type.item));
+  frame.Keep();
+  type.event->add(event, frame[1]);
+}
+
 int Set(lua_State* state) {
   const auto& field = Upvalue<const FieldInfo>(state);
-  void* object = field.isStatic ? nullptr : ReceiverAt(state, 1, *field.owner);
   const TypeInfo& type = field.setterType == nullptr ? *field.type : *field.setterType;
   CallFrame frame;
   try {
-    ReadValue(state, 2, type, frame.Place(type));
+    if (type.form == TypeInfo::Form::Event) {
+      ReadEvent(state, type, frame);
+    } else {
+      ReadValue(state, 2, type, frame.Place(type));
+      frame.Keep();
+    }
   } catch (const Error& error) {
     throw Error(fmt::format("{}: {}", field.name, error.what()));
   }
-  frame.Keep();
+  void* object = field.isStatic ? nullptr : ReceiverAt(state, 1, *field.owner, Access::Write);
+  const FieldLock lock(field, object);
   if (field.setter != nullptr)
     field.setter(object, frame.Slots(), nullptr);
   else
@@ -240,11 +292,12 @@ int Set(lua_State* state) {
 template <bool Adds>
 int Listen(lua_State* state) {
   const auto& field = Upvalue<const FieldInfo>(state);
-  void* event = field.address(field.isStatic ? nullptr : ReceiverAt(state, 1, *field.owner));
   const TypeInfo& type = *field.type->item;
   CallFrame frame;
   ReadValue(state, 2, type, frame.Place(type));
   frame.Keep();
+  void* event =
+      field.address(field.isStatic ? nullptr : ReceiverAt(state, 1, *field.owner, Access::Write));
   if constexpr (Adds)
     field.type->event->add(event, frame[0]);
   else
@@ -258,100 +311,6 @@ int CallCallback(lua_State* state, PlainResult& plain) {
   const CallbackInfo& info = *callback.Type()->callback;
   return CallNative(state, {"callback", *info.type, info.invoke, {}},
                     const_cast<void*>(callback.Get()), 1, plain);
-}
-
-// The shared list or map at index 1.
-std::pair<void*, const TypeInfo&> ContainerAt(lua_State* state) {
-  const ScriptObject* object = ScriptObject::At(state, 1);
-  if (object == nullptr || object->IsAbsent() || object->type->GetContainer() == nullptr) {
-    throw Error("expected a list or map");
-  }
-  return {object->shared.get(), *object->type->GetContainer()};
-}
-
-size_t SizeOf(const void* container, const TypeInfo& type) {
-  return type.form == TypeInfo::Form::List ? type.list->size(container) : type.map->size(container);
-}
-
-int GetItem(lua_State* state) {
-  const auto [container, type] = ContainerAt(state);
-  const void* item = nullptr;
-  if (type.form == TypeInfo::Form::Map) {
-    if (Fit(state, 2, *type.key) == 0) return 0;
-    CallFrame frame;
-    ReadValue(state, 2, *type.key, frame.Place(*type.key));
-    frame.Keep();
-    item = type.map->find(container, frame[0]);
-  } else {
-    const lua_Integer index = lua_tointeger(state, 2);
-    if (index >= 1 && static_cast<size_t>(index) <= type.list->size(container)) {
-      item = type.list->at(container, static_cast<size_t>(index) - 1);
-    }
-  }
-  if (item == nullptr) return 0;
-  return Protect(state, 0, [&type = type, item](lua_State* inner) {
-    PushValue(inner, *type.item, item);
-    return 1;
-  });
-}
-
-// Nil takes an entry out of a map, and the last item out of a list.
-int SetItem(lua_State* state) {
-  const auto [container, type] = ContainerAt(state);
-  const bool isNil = lua_isnil(state, 3);
-  CallFrame frame;
-  if (type.form == TypeInfo::Form::Map) {
-    ReadValue(state, 2, *type.key, frame.Place(*type.key));
-    frame.Keep();
-    if (isNil) {
-      type.map->erase(container, frame[0]);
-      return 0;
-    }
-    ReadValue(state, 3, *type.item, frame.Place(*type.item));
-    frame.Keep();
-    type.map->set(container, frame[0], frame[1]);
-    return 0;
-  }
-  const size_t size = type.list->size(container);
-  const auto index = static_cast<size_t>(lua_tointeger(state, 2)) - 1;
-  if (isNil && index + 1 == size) {
-    type.list->resize(container, index);
-    return 0;
-  }
-  if (index > size) throw Error(fmt::format("no item {} in a list of {}", index + 1, size));
-  ReadValue(state, 3, *type.item, frame.Place(*type.item));
-  frame.Keep();
-  if (index == size)
-    type.list->add(container, frame[0]);
-  else
-    type.list->set(container, index, frame[0]);
-  return 0;
-}
-
-int GetLength(lua_State* state) {
-  const auto [container, type] = ContainerAt(state);
-  lua_pushinteger(state, static_cast<lua_Integer>(SizeOf(container, type)));
-  return 1;
-}
-
-// The keys of a map as a table, so that a walk stands what it changes on its way.
-int GetKeys(lua_State* state) {
-  const auto [container, type] = ContainerAt(state);
-  if (type.form == TypeInfo::Form::List) return 0;
-  return Protect(state, 0, [container = container, &type = type](lua_State* inner) {
-    lua_createtable(inner, static_cast<int>(type.map->size(container)), 0);
-    struct Context {
-      lua_State* state;
-      const TypeInfo& key;
-      int count;
-    } context{inner, *type.key, 0};
-    type.map->each(container, &context, [](void* to, const void* key, const void*) {
-      auto& context = *static_cast<Context*>(to);
-      PushValue(context.state, context.key, key);
-      lua_rawseti(context.state, -2, ++context.count);
-    });
-    return 1;
-  });
 }
 
 int Construct(lua_State* state) {
@@ -424,9 +383,24 @@ void PushRemover(lua_State* state, const FieldInfo& event) {
   PushFunction<&Listen<false>>(state, &event);
 }
 
+void PushItemGetter(lua_State* state, const MethodInfo& getter) {
+  PushFunction<&CallItemGetter, &AdmitByMethod>(state, &getter);
+}
+
 void PushCallbackFunction(lua_State* state, const Value& callback) {
-  PushValueBox(state) = callback;
-  lua_pushcclosure(state, &Enter<&CallCallback>, 1);
+  void* key = const_cast<AnyDelegate*>(callback.As<std::shared_ptr<const AnyDelegate>>()->get());
+  lua_rawgeti(state, LUA_REGISTRYINDEX, LuaCore::Current().GetClassFunctions().callbacks);
+  lua_pushlightuserdata(state, key);
+  lua_rawget(state, -2);
+  if (lua_isnil(state, -1)) {
+    lua_pop(state, 1);
+    PushValueBox(state) = callback;
+    lua_pushcclosure(state, &Enter<&CallCallback>, 1);
+    lua_pushlightuserdata(state, key);
+    lua_pushvalue(state, -2);
+    lua_rawset(state, -4);
+  }
+  lua_remove(state, -2);
 }
 
 const Value* CallbackAt(lua_State* state, int index) noexcept {
@@ -450,15 +424,6 @@ Value& PushValueBox(lua_State* state) {
   }
   lua_setmetatable(state, -2);
   return *value;
-}
-
-void AddContainerFunctions(lua_State* state) {
-  const luaL_Reg functions[] = {{"GetItem", &Enter<&GetItem>},
-                                {"SetItem", &Enter<&SetItem>},
-                                {"Length", &Enter<&GetLength>},
-                                {"Keys", &Enter<&GetKeys>},
-                                {nullptr, nullptr}};
-  luaL_register(state, nullptr, functions);
 }
 
 }  // namespace scenix

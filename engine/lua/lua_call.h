@@ -19,18 +19,17 @@ void PushConstructors(lua_State* state, const Class& type,
                       std::span<const MethodInfo* const> constructors);
 
 // What reads and writes a field: function(object) and function(object, value). That of
-// a static one is ignored.
+// a static one is ignored. Setting an event replaces its listeners.
 void PushGetter(lua_State* state, const FieldInfo& field);
 void PushSetter(lua_State* state, const FieldInfo& field);
 // What adds a function to an event and takes it back: function(object, listener).
 void PushAdder(lua_State* state, const FieldInfo& event);
 void PushRemover(lua_State* state, const FieldInfo& event);
 
-// Adds what works on shared lists and maps to the table on the stack: GetItem(container, key),
-// SetItem(container, key, value), Length(container) and Keys(map).
-void AddContainerFunctions(lua_State* state);
+// What a class's indexer does: function(object, key), which gives nil for a key of another type.
+void PushItemGetter(lua_State* state, const MethodInfo& getter);
 
-// A callback of C++ as a function.
+// A callback of C++ as a function: the same one each time while scripts know it.
 void PushCallbackFunction(lua_State* state, const Value& callback);
 // The callback that such a function calls; null for every other value.
 const Value* CallbackAt(lua_State* state, int index) noexcept;

@@ -10,10 +10,12 @@
 #include <fmt/core.h>
 
 #include "engine/base/error.h"
+#include "engine/lua/container_chunk.h"
 #include "engine/lua/init_chunk.h"
 #include "engine/lua/lua_call.h"
 #include "engine/lua/lua_function.h"
 #include "engine/lua/script_object.h"
+#include "engine/lua/view.h"
 #include "engine/object/type_of.h"
 
 namespace scenix {
@@ -82,12 +84,40 @@ int PushMember(lua_State* state, const std::vector<const MethodInfo*>& methods,
   return 4;
 }
 
+int PushExtensions(lua_State* state, int object, std::string_view name) {
+  std::vector<const MethodInfo*> methods;
+  for (const MethodInfo* method : Class::FindExtensions(name)) {
+    if (Fit(state, object, *method->type->parameters[0].type) > 0) methods.push_back(method);
+  }
+  if (methods.empty()) return 0;
+  return Protect(state, 0, [&](lua_State* inner) { return PushMethods(inner, methods), 1; });
+}
+
+int FindExtensionOfValue(lua_State* state) {
+  return PushExtensions(state, 1, KeyArgument(state, 2));
+}
+
+// (class, name, object). A name that a map lacks is nil, whatever helpers there are.
 int FindMember(lua_State* state) {
   const Class& type = ClassArgument(state);
   const std::string_view name = KeyArgument(state, 2);
   const std::vector<const MethodInfo*> methods = MethodsOf(type, name);
+  const FieldInfo* field = FieldOf(type, name, false);
+  if (methods.empty() && field == nullptr) {
+    return type.GetContainer() == nullptr ? PushExtensions(state, 3, name) : 0;
+  }
+  return Protect(state, 0, [&](lua_State* inner) { return PushMember(inner, methods, field); });
+}
+
+// What reads and what writes object[key]; nil for what the class lacks.
+int FindIndexer(lua_State* state) {
+  const MethodInfo* getter = ClassArgument(state).FindIndexer(MethodInfo::Role::GetsItem);
+  const MethodInfo* setter = ClassArgument(state).FindIndexer(MethodInfo::Role::SetsItem);
+  if (getter == nullptr) return 0;
   return Protect(state, 0, [&](lua_State* inner) {
-    return PushMember(inner, methods, FieldOf(type, name, false));
+    PushItemGetter(inner, *getter);
+    if (setter != nullptr) PushMethods(inner, {&setter, 1});
+    return lua_gettop(inner);
   });
 }
 
@@ -109,12 +139,17 @@ int FindStatic(lua_State* state) {
   });
 }
 
+// Nothing for a key that the indexer takes.
 template <bool IsStatic>
 int FindSetter(lua_State* state) {
   const Class& type = ClassArgument(state);
   const std::string_view name = KeyArgument(state, 2);
   const FieldInfo* field = FieldOf(type, name, IsStatic);
-  if (field == nullptr || field->isReadOnly || field->type->form == TypeInfo::Form::Event) {
+  if (!IsStatic && field == nullptr && type.FindMethod(name) == nullptr &&
+      type.FindIndexer(MethodInfo::Role::SetsItem) != nullptr) {
+    return 0;
+  }
+  if (field == nullptr || field->isReadOnly) {
     throw Error(fmt::format("{}.{} can't be set", type.GetFullName(), name));
   }
   return Protect(state, 0, [&](lua_State* inner) { return PushSetter(inner, *field), 1; });
@@ -146,12 +181,24 @@ int IsNull(lua_State* state) {
 
 int Text(lua_State* state) {
   const ScriptObject* object = ScriptObject::At(state, 1);
-  const std::string text = object != nullptr && object->isLent ? object->type->GetFullName()
-                                                               : ToText(ReadValue(state, 1));
+  const bool isNamed = object == nullptr ? View::At(state, 1) != nullptr : object->isLent;
+  const std::string text = isNamed ? NameOfValue(state, 1) : ToText(ReadValue(state, 1));
   return Protect(state, 0, [&](lua_State* inner) {
     PushValue(inner, TypeOf<std::string>(), &text);
     return 1;
   });
+}
+
+// The runtime asks when both have an equality.
+int AreEqualRecords(lua_State* state) {
+  const Class* first = ClassOfObjectAt(state, 1);
+  const Class* second = ClassOfObjectAt(state, 2);
+  const Class* type = first == nullptr ? nullptr : first->FindEquality();
+  if (type != nullptr) RequireThreadFor(*first);
+  lua_pushboolean(state,
+                  type != nullptr && second != nullptr && second->FindEquality() == type &&
+                      type->AreEqual(ReceiverAt(state, 1, *type), ReceiverAt(state, 2, *type)));
+  return 1;
 }
 
 int Release(lua_State* state) {
@@ -177,15 +224,21 @@ ClassFunctions OpenClasses(lua_State* state) {
                                 {"FindStatic", &Enter<&FindStatic, &AdmitAnybody>},
                                 {"FindStaticSetter", &Enter<&FindSetter<true>, &AdmitAnybody>},
                                 {"FindConstructor", &Enter<&FindConstructor, &AdmitAnybody>},
+                                {"FindIndexer", &Enter<&FindIndexer, &AdmitAnybody>},
+                                {"FindExtension", &FindExtension},
+                                {"AreEqual", &Enter<&AreEqualRecords, &AdmitAnybody>},
                                 {"IsNull", &Enter<&IsNull, &AdmitAnybody>},
                                 {"Text", &Enter<&Text, &AdmitAnybody>},
                                 {"Release", &Release},
                                 {nullptr, nullptr}};
   luaL_register(state, nullptr, functions);
-  AddContainerFunctions(state);
+  OpenContainers(state);
   for (int i = CValues::Vector2; i < CValues::kCount; ++i) lua_pushvalue(state, types + i);
-  lua_call(state, 1 + CValues::kCount - CValues::Vector2, 3);
+  lua_call(state, 2 + CValues::kCount - CValues::Vector2, 6);
   ClassFunctions made;
+  made.weakValues = luaL_ref(state, LUA_REGISTRYINDEX);
+  made.callbacks = luaL_ref(state, LUA_REGISTRYINDEX);
+  made.views = luaL_ref(state, LUA_REGISTRYINDEX);
   made.open = luaL_ref(state, LUA_REGISTRYINDEX);
   made.classes = luaL_ref(state, LUA_REGISTRYINDEX);
   made.metatable = luaL_ref(state, LUA_REGISTRYINDEX);
@@ -196,14 +249,22 @@ void PushNewMetatable(lua_State* state, const Class& type) {
   const TypeInfo* container = type.GetContainer();
   lua_rawgeti(state, LUA_REGISTRYINDEX, LuaCore::Current().GetClassFunctions().metatable);
   lua_pushlightuserdata(state, const_cast<Class*>(&type));
-  lua_pushstring(state, container == nullptr ? (type.IsObject() ? "object" : "shared")
-                        : container->form == TypeInfo::Form::List ? "list"
-                                                                  : "map");
-  lua_call(state, 2, 1);
+  if (container != nullptr && container->IsContainer())
+    lua_pushstring(state, container->form == TypeInfo::Form::List ? "list" : "map");
+  else
+    lua_pushstring(state, type.IsObject() ? "object" : "shared");
+  lua_pushboolean(state, type.FindEquality() != nullptr);
+  lua_call(state, 3, 1);
+}
+
+int FindExtension(lua_State* state) {
+  return Enter<&FindExtensionOfValue, &AdmitAnybody>(state);
 }
 
 const Class* ClassAt(lua_State* state, int index) noexcept {
-  if (!lua_istable(state, index)) return nullptr;
+  // Those of the vectors are C values.
+  const int kind = lua_type(state, index);
+  if (kind != LUA_TTABLE && kind <= LUA_TTHREAD) return nullptr;
   lua_pushvalue(state, index);
   lua_rawgeti(state, LUA_REGISTRYINDEX, LuaCore::Current().GetClassFunctions().classes);
   lua_insert(state, -2);

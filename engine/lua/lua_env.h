@@ -94,9 +94,10 @@ struct ValueCast<LuaFunction> : ScriptCast<LuaFunction> {};
 //   Ref<T>                 an object: the same one each time while scripts know it. After its end
 //                          IsNull(object) tells so, and calls on it raise an error
 //   std::shared_ptr<T>     an object: the same one each time while scripts know it. They keep it
-//                          alive. A shared list or map is one with object[key], #object and pairs;
-//                          lists begin at 1
-//   std::vector, OrderedMap   a table, copied
+//                          alive. For an interface that takes tables, a table; it comes back as
+//                          itself
+//   lists, maps, records   of a field: a view, see below. To and from a function they are copied:
+//                          lists and maps as tables. A table of its fields will do for a record
 //   Delegate               a function. The same script function makes equal delegates
 //   const Class&           CS.<full name>
 //   enumerations           numbers, named by CS.<full name>.<NAME>
@@ -113,6 +114,25 @@ struct ValueCast<LuaFunction> : ScriptCast<LuaFunction> {};
 //
 // nil is an absent object, an empty callback, text, list or map, and false. An absent object,
 // an empty callback and an empty optional are nil.
+
+// A view is the list, map or record in a field itself, to any depth, at a cost that doesn't grow
+// with its size: style.scaleInfos[1].enable = false. It finds its field anew at each use, and
+// raises an error once its owner has ended or its item is gone. That of a read-only field, or of a
+// list or map that a property refers to, refuses writes. The view of an item stays with it when
+// scripts move it; once they have replaced it or taken it out, its last value can still be put
+// somewhere. Assigning to a field copies. Wherever a list, map or record is taken, a view is: a
+// function that takes a shared one gets a copy, and what it changes in that is written back.
+// Vectors and colours are values like numbers, and have no views.
+//
+// Views of lists and maps and shared ones are alike. They have [], #, pairs, ipairs, next, unpack,
+// table.insert, table.remove, table.concat and table.sort, and
+//
+//   lists   Count, Add, Insert, Remove, RemoveAt, Contains, IndexOf (-1: none), Clear. Places are
+//           from 1; nil in the last one takes it out
+//   maps    Count, Add, Remove, ContainsKey, TryGetValue, Clear; an entry of that name comes first.
+//           nil takes an entry out. Keys may be objects and classes
+//   sets    as maps whose items are true, with Add(key) and Contains; a list of keys will do for
+//   one
 
 // A script error that reached C++: its text, and the script traceback as Trace().
 class LuaError : public Error {
@@ -257,6 +277,8 @@ class LuaTable : public LuaReference {
 //   pool.size = 9                                  -- fields and properties
 //   local found, count = pool:TryCount("a")        -- out parameters are further results
 //   pool.OnEmpty:Add(listener)                     -- events: Add and Remove
+//   pool.OnEmpty = listener                        -- the only one now; nil: none
+//   list["name"], entity == other, button:IsNull() -- indexers, equalities and extensions
 //   object:GetComponent(CS.Druv.Base.Pool)         -- classes as values
 class LuaEnv {
  public:

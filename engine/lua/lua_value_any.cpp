@@ -14,6 +14,7 @@
 #include "engine/lua/lua_threads.h"
 #include "engine/lua/lua_value.h"
 #include "engine/lua/script_object.h"
+#include "engine/lua/view.h"
 #include "engine/object/class.h"
 #include "engine/object/type_of.h"
 
@@ -121,6 +122,7 @@ Value ReadValue(lua_State* state, int index) {
     default:
       if (const ScriptObject* object = ScriptObject::At(state, index))
         return ValueOfObject(*object);
+      if (const Class* ofVectors = ClassAt(state, index)) return ToValue(ofVectors);
       const CValues::Type type = LuaCore::Current().GetCValues().TypeAt(state, index);
       if (type == CValues::Int64) return WideAt<int64_t>(state, index);
       if (type == CValues::UInt64) return WideAt<uint64_t>(state, index);
@@ -157,6 +159,7 @@ std::optional<Value> LuaHeld::Open() const {
   lua_rawgeti(state, LUA_REGISTRYINDEX, reference_);
   const int top = lua_gettop(state);
   if (lua_istable(state, top)) return ReadTable(state, top);
+  if (View::At(state, top) != nullptr) return CopyOfView(state, top);
   const CValues::Type type = core_->GetCValues().TypeAt(state, top);
   if (type < CValues::Vector2 || type == CValues::Other) return std::nullopt;
   const auto* numbers = static_cast<const float*>(lua_topointer(state, top));
@@ -184,6 +187,7 @@ int LuaHeld::CountParameters() const {
 std::optional<std::string> LuaHeld::GetText() const {
   const ValueList text = RunOnHeld(*this, {}, [](lua_State* state) {
     if (lua_istable(state, 1) && lua_getmetatable(state, 1) == 0) return 0;
+    if (ContainerTypeAt(state, 1) != nullptr) return 0;
     lua_getglobal(state, "tostring");
     lua_pushvalue(state, 1);
     lua_call(state, 1, 1);

@@ -4,10 +4,13 @@
 #include "engine/lua/foreign_value.h"
 #include "engine/lua/lua_class.h"
 #include "engine/lua/lua_core.h"
+#include "engine/lua/lua_env.h"
 #include "engine/lua/lua_value.h"
 #include "engine/lua/script_object.h"
+#include "engine/lua/view.h"
 #include "engine/object/class.h"
 #include "engine/object/type_of.h"
+#include "engine/object/typed_value.h"
 
 namespace scenix {
 
@@ -31,22 +34,35 @@ int FitNumber(lua_State* state, int index, const TypeInfo& type) noexcept {
   return number < std::exp2(bits) && number >= (isSigned ? -std::exp2(bits) : 0) ? 5 : 3;
 }
 
-// Plain tables are copied to a shared list or map of Values.
+// Plain tables are copied to a shared list or map.
 int FitTable(lua_State* state, int index, const TypeInfo& type) noexcept {
+  const TypeInfo* container = SharedContainerOf(type);
+  if (container == nullptr) return 0;
   if (lua_getmetatable(state, index) != 0) {
     lua_pop(state, 1);
     return 0;
   }
   const bool hasItems = lua_objlen(state, index) > 0;
-  return type.type == (hasItems ? &SharedClass<ValueList>() : &SharedClass<ValueMap>()) ? 4 : 0;
+  if (hasItems != (container->form == Form::List)) return 0;
+  return container->item->form == Form::Value ? 4 : 3;
+}
+
+int FitContainer(const TypeInfo& given, const TypeInfo& type) noexcept {
+  const TypeInfo* wanted = type.IsContainer() ? &type : SharedContainerOf(type);
+  if (wanted == nullptr || wanted->form != given.form) return 0;
+  return wanted == &given ? 4 : 3;
 }
 
 int FitObject(lua_State* state, int index, const TypeInfo& type) noexcept {
-  const ScriptObject* object = ScriptObject::At(state, index);
-  if (object == nullptr) return lua_istable(state, index) ? FitTable(state, index, type) : 0;
-  if (type.type == nullptr) return object->type->GetContainer() == nullptr ? 0 : 4;
-  if (!object->type->IsA(*type.type)) return 0;
-  return object->type == type.type ? 5 : 4;
+  const bool takesTable = type.form == Form::Shared && type.type->TakesTable();
+  if (takesTable && ScriptCast<LuaTable>::Fits(state, index)) return 4;
+  if (lua_istable(state, index)) return FitTable(state, index, type);
+  const Class* given = ClassOfObjectAt(state, index);
+  if (given != nullptr && type.type != nullptr && given->IsA(*type.type)) {
+    return given == type.type ? 5 : 4;
+  }
+  const TypeInfo* container = ContainerTypeAt(state, index);
+  return container == nullptr ? 0 : FitContainer(*container, type);
 }
 
 }  // namespace

@@ -9,6 +9,7 @@
 #include "engine/lua/lua_env.h"
 #include "engine/lua/lua_value.h"
 #include "engine/lua/script_object.h"
+#include "engine/lua/script_table.h"
 #include "engine/object/class.h"
 #include "engine/object/hotfix_slot.h"
 #include "engine/object/type_of.h"
@@ -217,6 +218,7 @@ void PushValue(lua_State* state, const TypeInfo& type, const void* value) {
       return type.map->each(value, &context, [](void* to, const void* key, const void* item) {
         const auto& [state, type] = *static_cast<Context*>(to);
         PushValue(state, *type.key, key);
+        if (lua_isnil(state, -1)) return lua_pop(state, 1);  // an object that has ended
         PushValue(state, *type.item, item);
         lua_rawset(state, -3);
       });
@@ -259,6 +261,9 @@ void PushValue(lua_State* state, const Value& value) {
         return PushHeld(state, static_cast<const LuaHeld*>(script));
       }
       const SharedObject& object = *value.As<SharedObject>();
+      if (const LuaTable* table = TableOfObject(object)) {
+        return PushHeld(state, table->GetHeld().get());
+      }
       if (object.type == &ClassOf<Class>()) {
         return PushClass(state, static_cast<const Class*>(object.object.get()));
       }

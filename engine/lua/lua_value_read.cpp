@@ -8,10 +8,10 @@
 
 #include "engine/base/error.h"
 #include "engine/base/text.h"
-#include "engine/lua/foreign_value.h"
 #include "engine/lua/lua_core.h"
 #include "engine/lua/lua_threads.h"
 #include "engine/lua/lua_value.h"
+#include "engine/lua/lua_value_compound.h"
 #include "engine/lua/script_object.h"
 #include "engine/object/call_frame.h"
 #include "engine/object/class.h"
@@ -175,54 +175,6 @@ void ReadObject(lua_State* state, int index, const TypeInfo& type, void* memory)
   Store(memory, id);
 }
 
-void ReadList(lua_State* state, int index, const TypeInfo& type, void* list) {
-  const int count = static_cast<int>(lua_objlen(state, index));
-  for (int i = 1; i <= count; ++i) {
-    lua_rawgeti(state, index, i);
-    CallFrame frame;
-    ReadValue(state, lua_gettop(state), *type.item, frame.Place(*type.item));
-    frame.Keep();
-    type.list->add(list, frame[0]);
-    lua_pop(state, 1);
-  }
-}
-
-void ReadMap(lua_State* state, int index, const TypeInfo& type, void* map) {
-  lua_pushnil(state);
-  while (lua_next(state, index) != 0) {
-    CallFrame frame;
-    lua_pushvalue(state, -2);  // reading may change its place, which the walk needs
-    ReadValue(state, lua_gettop(state), *type.key, frame.Place(*type.key));
-    frame.Keep();
-    ReadValue(state, lua_gettop(state) - 1, *type.item, frame.Place(*type.item));
-    frame.Keep();
-    type.map->set(map, frame[0], frame[1]);
-    lua_pop(state, 2);
-  }
-}
-
-// A list or map that scripts hand over as a table, or as a shared one of any type: copied.
-void ReadContainer(lua_State* state, int index, const TypeInfo& type, void* memory) {
-  if (lua_isnoneornil(state, index) || lua_istable(state, index)) {
-    type.create(memory);
-    if (lua_istable(state, index)) {
-      try {
-        (type.form == Form::List ? ReadList : ReadMap)(state, index, type, memory);
-      } catch (...) {
-        type.destroy(memory);
-        throw;
-      }
-    }
-    return;
-  }
-  if (ForeignValue::At(state, index)) return type.fromValue(memory, ReadValue(state, index));
-  const ScriptObject* object = ScriptObject::At(state, index);
-  const TypeInfo* shared = object == nullptr ? nullptr : object->type->GetContainer();
-  if (shared == nullptr) ThrowMisfit(state, index, "table");
-  RequireThreadFor(*object->type);
-  type.fromValue(memory, shared->toValue(object->shared.get()));
-}
-
 void ReadCallback(lua_State* state, int index, const TypeInfo& type, void* memory) {
   if (lua_isnoneornil(state, index))
     type.create(memory);
@@ -292,9 +244,12 @@ void ReadValue(lua_State* state, int index, const TypeInfo& type, void* memory) 
     case Form::Script:
       return type.script->read(state, index, memory);
     case Form::Type:
-    case Form::Shared:
-    case Form::Record:
+      if (const Class* given = ClassAt(state, index)) return Store(memory, given);
       return type.fromValue(memory, ReadValue(state, index));
+    case Form::Shared:
+      return ReadShared(state, index, type, memory);
+    case Form::Record:
+      return ReadRecord(state, index, type, memory);
     default:
       return ReadNumber(state, index, type, memory);
   }

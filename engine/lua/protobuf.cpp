@@ -22,6 +22,7 @@
 #include "engine/lua/lua_function.h"
 #include "engine/lua/lua_value.h"
 #include "engine/lua/message_schema.h"
+#include "engine/lua/view.h"
 #include "engine/object/type_of.h"
 
 namespace scenix {
@@ -183,6 +184,7 @@ void StoreField(lua_State* state, pb::Message& message, const Field& field, int 
   if (choice != nullptr && message.GetReflection()->HasOneof(message, choice)) {
     throw Error(choice->full_name() + ": more than one member is set");
   }
+  if (field.is_repeated()) CopyContainerToTable(state);
   if (field.is_repeated() && !lua_istable(state, -1)) ThrowMisfit(field, "table", state);
   if (field.is_map())
     StoreMap(state, message, field, depth);

@@ -4,6 +4,7 @@
 
 #include "engine/base/error.h"
 #include "engine/lua/lua_core.h"
+#include "engine/lua/view.h"
 #include "engine/object/class.h"
 
 namespace scenix {
@@ -18,9 +19,18 @@ const ScriptObject* ScriptObject::At(lua_State* state, int index) noexcept {
   return isOurs ? object : nullptr;
 }
 
+const Class* ClassOfObjectAt(lua_State* state, int index) noexcept {
+  if (const ScriptObject* object = ScriptObject::At(state, index)) return object->type;
+  const View* view = View::At(state, index);
+  return view == nullptr ? nullptr : view->type->type;
+}
+
 std::string NameOfValue(lua_State* state, int index) {
-  const ScriptObject* object = ScriptObject::At(state, index);
-  return object == nullptr ? luaL_typename(state, index) : object->type->GetFullName();
+  if (const TypeInfo* container = ContainerTypeAt(state, index)) {
+    return container->form == TypeInfo::Form::List ? "list" : "map";
+  }
+  const Class* type = ClassOfObjectAt(state, index);
+  return type == nullptr ? luaL_typename(state, index) : type->GetFullName();
 }
 
 bool PushKnown(lua_State* state, const Class& type, const void* address) noexcept {
@@ -45,9 +55,13 @@ void Forget(lua_State* state, const Class& type, const void* address) noexcept {
   lua_pop(state, 2);
 }
 
-void* ReceiverAt(lua_State* state, int index, const Class& owner) {
+void* ReceiverAt(lua_State* state, int index, const Class& owner, Access access) {
   const ScriptObject* object = ScriptObject::At(state, index);
-  if (object == nullptr || !object->type->IsA(owner)) {
+  if (object == nullptr || !object->type->IsA(owner)) [[unlikely]] {
+    const Class* shown = ClassOfObjectAt(state, index);
+    if (shown != nullptr && shown->IsA(owner)) {
+      return shown->Upcast(LocateView(state, index, access), owner);
+    }
     throw Error("expected " + owner.GetFullName() + " before the \":\", got " +
                 NameOfValue(state, index));
   }

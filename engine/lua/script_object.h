@@ -25,6 +25,8 @@ struct ScriptObject {
   bool IsAbsent() const noexcept { return id == 0 && shared == nullptr; }
 };
 
+// The class of an object, or of the record that a view shows. Null for every other value.
+const Class* ClassOfObjectAt(lua_State* state, int index) noexcept;
 // What a value is called in error texts.
 std::string NameOfValue(lua_State* state, int index);
 
@@ -33,7 +35,10 @@ bool PushKnown(lua_State* state, const Class& type, const void* address) noexcep
 // The next object at the address will be another one to the scripts.
 void Forget(lua_State* state, const Class& type, const void* address) noexcept;
 
-// The object as the members of `owner` want it. Throws Error when it is absent or of another class.
-void* ReceiverAt(lua_State* state, int index, const Class& owner);
+enum class Access : bool { Read, Write };
+
+// The object, or the record that a view shows, as the members of `owner` want it. Throws Error when
+// it is absent or of another class, or refuses the access.
+void* ReceiverAt(lua_State* state, int index, const Class& owner, Access access = Access::Read);
 
 }  // namespace scenix

@@ -1,5 +1,6 @@
 #include "engine/object/class.h"
 
+#include <mutex>
 #include <typeindex>
 #include <unordered_map>
 #include <utility>
@@ -18,6 +19,7 @@ struct Registry {
   std::unordered_map<std::string_view, const Class*> byFullName;
   std::unordered_map<std::string_view, const Class*> byShortName;
   std::unordered_map<std::type_index, const Class*> byType;
+  std::unordered_map<std::string_view, std::vector<const MethodInfo*>> extensions;
 };
 
 // Made by the first registration, whatever file that is in.
@@ -32,6 +34,11 @@ const Member* FindNamed(const MemberList<Member>& members, std::string_view name
     if (member.name == name) return &member;
   }
   return nullptr;
+}
+
+std::unique_lock<std::mutex> LockField(const FieldInfo& field, void* object) {
+  if (field.mutex == nullptr) return {};
+  return std::unique_lock(*static_cast<std::mutex*>(field.mutex(object)));
 }
 
 }  // namespace
@@ -119,6 +126,32 @@ const Constant* Class::FindConstant(std::string_view name) const noexcept {
   return nullptr;
 }
 
+const MethodInfo* Class::FindIndexer(MethodInfo::Role role) const noexcept {
+  for (const Class* type = this; type != nullptr; type = type->base_) {
+    for (const MethodInfo& method : type->methods_) {
+      if (method.role == role) return &method;
+    }
+  }
+  return nullptr;
+}
+
+void Class::EnterExtension(const MethodInfo& method) {
+  TheRegistry().extensions[method.name].push_back(&method);
+}
+
+std::span<const MethodInfo* const> Class::FindExtensions(std::string_view name) noexcept {
+  const auto& extensions = TheRegistry().extensions;
+  const auto found = extensions.find(name);
+  if (found == extensions.end()) return {};
+  return found->second;
+}
+
+const Class* Class::FindEquality() const noexcept {
+  const Class* type = this;
+  while (type != nullptr && type->equal_ == nullptr) type = type->base_;
+  return type;
+}
+
 Object* Class::CreateObject() const {
   if (createObject_ == nullptr) throw Error("no object can be made of " + GetFullName());
   Object* object = createObject_();
@@ -145,6 +178,7 @@ int Class::GetRank() const noexcept {
 }
 
 Value FieldInfo::Get(void* object) const {
+  const auto lock = LockField(*this, object);
   if (address != nullptr) return type->toValue(address(object));
   CallFrame frame;
   void* memory = frame.Place(*type);
@@ -159,6 +193,7 @@ void FieldInfo::Set(void* object, const Value& value) const {
   CallFrame frame;
   wanted.fromValue(frame.Place(wanted), value);
   frame.Keep();
+  const auto lock = LockField(*this, object);
   if (setter != nullptr)
     setter(object, frame.Slots(), nullptr);
   else

@@ -19,6 +19,8 @@
 
 namespace scenix {
 
+class LuaTable;
+
 // Receivers of fields and methods are passed as void*: an engine object as its Object*, a plain one
 // as the class that declares the member sees it (Class::Upcast), a static member's as null.
 
@@ -28,17 +30,24 @@ class FieldAddress {
   constexpr FieldAddress(std::nullptr_t = nullptr) noexcept {}
   explicit FieldAddress(ptrdiff_t offset) noexcept : offset_(offset), isMember_(true) {}
   explicit FieldAddress(void* variable) noexcept : variable_(variable) {}
+  // By a method or function that gives a reference.
+  explicit FieldAddress(const Invoker& locate) : locate_(new Invoker(locate)) {}
 
-  void* operator()(void* object) const noexcept {
+  void* operator()(void* object) const {
+    if (locate_ != nullptr) [[unlikely]]
+      return const_cast<void*>((*locate_)(object, nullptr, nullptr));
     return isMember_ ? static_cast<char*>(object) + offset_ : variable_;
   }
-  bool operator==(std::nullptr_t) const noexcept { return !isMember_ && variable_ == nullptr; }
+  bool operator==(std::nullptr_t) const noexcept {
+    return !isMember_ && variable_ == nullptr && locate_ == nullptr;
+  }
 
  private:
   union {
     void* variable_ = nullptr;
     ptrdiff_t offset_;
   };
+  const Invoker* locate_ = nullptr;  // for the life of the process, as all members are
   bool isMember_ = false;
 };
 
@@ -53,6 +62,7 @@ struct FieldInfo {
   bool isReadOnly = false;
   // Where the value lies; null for a property, which has a getter and, unless read-only, a setter.
   FieldAddress address = nullptr;
+  FieldAddress mutex = nullptr;  // the std::mutex of a field that workers share
   Invoker getter = nullptr;
   Invoker setter = nullptr;
   const TypeInfo* setterType = nullptr;
@@ -64,9 +74,15 @@ struct FieldInfo {
 
 // A public method. Overloads are several of one name.
 struct MethodInfo {
+  // What scripts do with it besides calling it: object[key], object[key] = value, first:Method().
+  enum class Role : uint8_t { None, GetsItem, SetsItem, Extension };
+
   std::string_view name;
   const Class* owner = nullptr;
   bool isStatic = false;
+  bool isConst = false;  // it leaves its object as it is
+  bool refusesNil = false;
+  Role role = Role::None;
   const FunctionType* type = nullptr;
   std::vector<Value> defaults = {};  // of the last arguments
   Invoker invoke = nullptr;
@@ -151,6 +167,9 @@ class Class {
   const MethodInfo* FindMethod(std::string_view name) const noexcept;
   std::vector<const MethodInfo*> FindMethods(std::string_view name) const;
   const Constant* FindConstant(std::string_view name) const noexcept;
+  const MethodInfo* FindIndexer(MethodInfo::Role role) const noexcept;
+  // The static methods of a name, of any class, that can be called on their first argument.
+  static std::span<const MethodInfo* const> FindExtensions(std::string_view name) noexcept;
 
   // Whether scripts may replace its methods; see HotfixSlot.
   bool HasHotfix() const noexcept { return hasHotfix_ && type_ != nullptr; }
@@ -182,8 +201,24 @@ class Class {
   // Whether it is an engine class, derived from Object.
   bool IsObject() const noexcept { return isObject_; }
 
-  // The list or map type that this is the class of when one is shared. Null for all others.
+  // Whether it is nothing but its fields, such as is held by value; or nothing but constants.
+  bool IsRecord() const noexcept { return (isAggregate_ || equal_) && fields_.size() > 0; }
+  bool IsEnumeration() const noexcept {
+    return constants_.size() > 0 && fields_.size() == 0 && methods_.size() == 0 && !isObject_;
+  }
+
+  // The list or map that an object of this class is, at its own address. Null for most.
   const TypeInfo* GetContainer() const noexcept { return container_; }
+
+  // The class, this one or a base, that tells whether two objects are equal. Null when none does.
+  const Class* FindEquality() const noexcept;
+  // Of the class that FindEquality gives, and objects as that sees them.
+  bool AreEqual(const void* a, const void* b) const { return equal_(a, b); }
+
+  // Whether it is an interface that a script's table can stand for, and a new object that calls
+  // such a table.
+  bool TakesTable() const noexcept { return fromTable_ != nullptr; }
+  std::shared_ptr<void> FromTable(const LuaTable& table) const { return fromTable_(table); }
 
   // Order of a component's callbacks within a frame; lower first. Inherited from the base.
   int GetRank() const noexcept;
@@ -197,6 +232,7 @@ class Class {
 
   void Enter(std::string_view fullName, const std::type_info& type);
   const Class& BecomeContainer(const TypeInfo& type);
+  static void EnterExtension(const MethodInfo& method);
 
   ClassReference reference_{this};
   const std::string* fullName_ = nullptr;
@@ -206,6 +242,7 @@ class Class {
   const TypeInfo* container_ = nullptr;
   bool isObject_ = false;
   bool isOfEngine_ = false;
+  bool isAggregate_ = false;
   bool hasHotfix_ = true;
   int rank_ = kInherited;
   uint32_t callbacks_ = 0;
@@ -214,6 +251,8 @@ class Class {
   void (*deletePlain_)(void*) = nullptr;
   std::shared_ptr<void> (*createShared_)() = nullptr;
   std::shared_ptr<const void> (*share_)(void*) = nullptr;
+  bool (*equal_)(const void*, const void*) = nullptr;
+  std::shared_ptr<void> (*fromTable_)(const LuaTable&) = nullptr;
   MemberList<FieldInfo> fields_;
   MemberList<MethodInfo> methods_;
   MemberList<MethodInfo> constructors_;

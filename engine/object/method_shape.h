@@ -34,13 +34,16 @@ struct Shape<R (*)(A...)> {
   using Object = void;
   using Function = R(A...);
   static constexpr bool kNoThrow = false;
+  static constexpr bool kIsConst = false;
 };
 template <class T, class R, class... A>
 struct Shape<R (T::*)(A...)> : Shape<R (*)(A...)> {
   using Object = T;
 };
 template <class T, class R, class... A>
-struct Shape<R (T::*)(A...) const> : Shape<R (T::*)(A...)> {};
+struct Shape<R (T::*)(A...) const> : Shape<R (T::*)(A...)> {
+  static constexpr bool kIsConst = true;
+};
 template <class R, class... A>
 struct Shape<R (*)(A...) noexcept> : Shape<R (*)(A...)> {
   static constexpr bool kNoThrow = true;
@@ -50,7 +53,9 @@ struct Shape<R (T::*)(A...) noexcept> : Shape<R (T::*)(A...)> {
   static constexpr bool kNoThrow = true;
 };
 template <class T, class R, class... A>
-struct Shape<R (T::*)(A...) const noexcept> : Shape<R (T::*)(A...) noexcept> {};
+struct Shape<R (T::*)(A...) const noexcept> : Shape<R (T::*)(A...) noexcept> {
+  static constexpr bool kIsConst = true;
+};
 
 // What a parameter's argument is kept as while a call is prepared. It converts to the parameter.
 template <class T>

@@ -31,6 +31,9 @@ bool CanBeStored(const TypeInfo& type) noexcept {
     case TypeInfo::Form::Event:
     case TypeInfo::Form::Script:
       return false;
+    case TypeInfo::Form::Map:
+      return (type.key->form == TypeInfo::Form::Text || type.key->IsNumber()) &&
+             CanBeStored(*type.item);
     default:
       return type.item == nullptr || CanBeStored(*type.item);
   }
@@ -74,6 +77,7 @@ void Registrar::Enter(std::string_view fullName, const Kind& kind) {
   class_.toBase_ = kind.toBase;
   class_.isObject_ = kind.isObject;
   class_.isOfEngine_ = kind.isOfEngine;
+  class_.isAggregate_ = kind.isAggregate;
   class_.callbacks_ = kind.callbacks;
   class_.createObject_ = kind.createObject;
   class_.createPlain_ = kind.createPlain;
@@ -103,6 +107,19 @@ void Registrar::AddVariable(std::string_view name, const TypeInfo& type, bool is
                                    .address = FieldAddress(const_cast<void*>(variable))});
 }
 
+void Registrar::AddFieldAt(std::string_view name, const MethodCode& locate) {
+  if (!locate.signature->returnsReference) throw Error(fmt::format("{} has no place", name));
+  class_.fields_.Add(new FieldInfo{.name = name,
+                                   .type = locate.signature->type->result,
+                                   .owner = &class_,
+                                   .isStatic = locate.IsStatic(),
+                                   .address = FieldAddress(locate.GetInvoker(type_))});
+}
+
+void Registrar::SetMutex(const std::type_info& owner, ptrdiff_t offset) {
+  LastField().mutex = FieldAddress(FromReceiver(type_, owner) + offset);
+}
+
 void Registrar::AddProperty(std::string_view name, const MethodCode& getter) {
   class_.fields_.Add(new FieldInfo{.name = NameOr(name, getter),
                                    .type = getter.signature->type->result,
@@ -126,6 +143,7 @@ MethodInfo& Registrar::AddMethod(std::string_view name, const MethodCode& code) 
   return class_.methods_.Add(new MethodInfo{.name = NameOr(name, code),
                                             .owner = &class_,
                                             .isStatic = code.IsStatic(),
+                                            .isConst = code.signature->isConst,
                                             .type = code.signature->type,
                                             .invoke = code.GetInvoker(type_)});
 }
@@ -152,6 +170,17 @@ void Registrar::AddConstructor(const MethodCode& code) {
 
 void Registrar::AddConstant(std::string_view name, Value value) {
   class_.constants_.Add(new Constant{PlainName(name), std::move(value)});
+}
+
+void Registrar::EnterExtensions() {
+  for (uint32_t i = 0; i < class_.methods_.count_; ++i) {
+    MethodInfo& method = *class_.methods_.items_[i];
+    if (!method.isStatic || method.type->inputs == 0 || method.role != MethodInfo::Role::None) {
+      continue;
+    }
+    method.role = MethodInfo::Role::Extension;
+    Class::EnterExtension(method);
+  }
 }
 
 void Registrar::AddAlias(std::string_view formerName) {

@@ -3,6 +3,7 @@
 #include <cstddef>
 #include <cstdint>
 #include <memory>
+#include <mutex>
 #include <string>
 #include <string_view>
 #include <type_traits>
@@ -50,7 +51,9 @@ class Component;
 //   Delegate<R(A...)>  a function             Event<A...> (field)  add and remove functions
 //   std::string        text                   Bytes                a byte string
 //   const Class&       a class                T                    a copy of a registered class
-//   std::vector<T>, OrderedMap<K, T>          copied; hold them in a shared_ptr to share them
+//   lists: std::vector, std::deque            maps: OrderedMap, the standard maps and sets
+// Lists, maps and T are copied to and from a method; a shared_ptr shares them. Of a field that is
+// one, scripts get a live view (engine/lua/lua_env.h).
 
 // What registrations of every type have in common: enters members into a Class. Registrations are
 // the dearest part of the build, so the templates below only hand their arguments on to this.
@@ -65,6 +68,7 @@ class Registrar {
   struct Kind {
     bool isObject = false;
     bool isOfEngine = true;
+    bool isAggregate = false;
     uint32_t callbacks = 0;
     Object* (*createObject)() = nullptr;
     void* (*createPlain)() = nullptr;
@@ -83,6 +87,8 @@ class Registrar {
                 const std::type_info& owner, ptrdiff_t offset);
   void AddVariable(std::string_view name, const TypeInfo& type, bool isReadOnly,
                    const void* variable);
+  void AddFieldAt(std::string_view name, const MethodCode& locate);
+  void SetMutex(const std::type_info& owner, ptrdiff_t offset);
   void AddProperty(std::string_view name, const MethodCode& getter);
   void AddSetter(const MethodCode& setter);
   MethodInfo& AddMethod(std::string_view name, const MethodCode& code);
@@ -100,6 +106,13 @@ class Registrar {
   }
 
   void AddAlias(std::string_view formerName);
+  MethodInfo& LastMethod() noexcept { return class_.methods_.Last(); }
+  void EnterExtensions();
+  void SetEquality(bool (*equal)(const void*, const void*)) noexcept { class_.equal_ = equal; }
+  void SetContainer(const TypeInfo& type) noexcept { class_.container_ = &type; }
+  void SetFromTable(std::shared_ptr<void> (*make)(const LuaTable&)) noexcept {
+    class_.fromTable_ = make;
+  }
   void SetRank(int rank) noexcept { class_.rank_ = rank; }
   FieldInfo& LastField() noexcept { return class_.fields_.Last(); }
   void DropHotfix() noexcept { class_.hasHotfix_ = false; }
@@ -146,6 +159,7 @@ class Registration : Registrar {
     kind.isOfEngine = false;
 #endif
     kind.isObject = std::is_base_of_v<Object, T>;
+    kind.isAggregate = __is_aggregate(T);
     if constexpr (std::is_base_of_v<Component, T>) kind.callbacks = T::template CallbacksOf<T>();
     if constexpr (std::is_default_constructible_v<T> && !std::is_abstract_v<T>) {
       if constexpr (std::is_base_of_v<Object, T>)
@@ -189,6 +203,24 @@ class Registration : Registrar {
       AddVariable(name, kType, std::is_const_v<V>, M);
     else
       AddField(name, kType, std::is_const_v<V>, typeid(Owner), __builtin_bit_cast(ptrdiff_t, M));
+    return std::move(*this);
+  }
+  // A writable field that a method or function gives a reference to. It isn't stored.
+  template <auto Locate>
+  Registration&& FieldAt(std::string_view name) && {
+    AddFieldAt(name, detail::CodeOf<Locate>());
+    return std::move(*this);
+  }
+  // The last field is shared with workers: scripts use it under this std::mutex, a member or a
+  // variable. Not for records, or what holds some.
+  template <auto Mutex>
+  Registration&& Locked() && {
+    using Owner = typename detail::FieldShape<decltype(Mutex)>::Owner;
+    static_assert(std::is_same_v<typename detail::FieldShape<decltype(Mutex)>::Type, std::mutex>);
+    if constexpr (std::is_void_v<Owner>)
+      LastField().mutex = FieldAddress(static_cast<void*>(Mutex));
+    else
+      SetMutex(typeid(Owner), __builtin_bit_cast(ptrdiff_t, Mutex));
     return std::move(*this);
   }
   Registration&& Alias(std::string_view formerName) && {
@@ -239,6 +271,57 @@ class Registration : Registrar {
   // stack.
   Registration&& NoSlot() && {
     DropLastSlot();
+    return std::move(*this);
+  }
+
+  // For the last method nil is no empty text, list or object, but an error, unless a default value
+  // stands for it.
+  Registration&& RefusesNil() && {
+    LastMethod().refusesNil = true;
+    return std::move(*this);
+  }
+
+  // What object[key] reads and, with a setter, writes; members of that name come first. The two are
+  // also the methods "Item" and "SetItem".
+  template <auto Get, auto Set = nullptr>
+  Registration&& Indexer() && {
+    AddMethod("Item", detail::CodeOf<Get>()).role = MethodInfo::Role::GetsItem;
+    if constexpr (!std::is_null_pointer_v<decltype(Set)>) {
+      AddMethod("SetItem", detail::CodeOf<Set>()).role = MethodInfo::Role::SetsItem;
+    }
+    return std::move(*this);
+  }
+
+  // Scripts can call the static methods above on their first argument too, first:Helper(), unless
+  // that has a member of the name.
+  Registration&& Extensions() && {
+    EnterExtensions();
+    return std::move(*this);
+  }
+
+  // Scripts' == is that of C++.
+  Registration&& Equality() && {
+    SetEquality([](const void* a, const void* b) {
+      return *static_cast<const T*>(a) == *static_cast<const T*>(b);
+    });
+    return std::move(*this);
+  }
+
+  // For scripts an object is the list or map C, its only base, with the class's members added.
+  template <class C>
+  Registration&& Container() && {
+    static_assert(std::is_base_of_v<C, T> && !std::is_polymorphic_v<T>);
+    SetContainer(TypeOf<C>());
+    return std::move(*this);
+  }
+
+  // Wherever this interface is taken scripts may give a table, and they get that table back.
+  // Adapter has the interface by calling the table: see engine/lua/script_table.h.
+  template <class Adapter>
+  Registration&& TakesTable() && {
+    SetFromTable([](const LuaTable& table) -> std::shared_ptr<void> {
+      return std::shared_ptr<T>(std::make_shared<Adapter>(table));
+    });
     return std::move(*this);
   }
 

@@ -33,6 +33,7 @@ struct MethodSignature {
   bool isPolymorphic;
   bool returnsReference;
   bool isNoThrow;
+  bool isConst;
 };
 
 // A method or static function.
@@ -179,7 +180,8 @@ inline constexpr MethodSignature kSignature = {&FunctionTypeFor<typename Shape<M
                                                &Way::kCatcher,
                                                __is_polymorphic(Object),
                                                Way::kReturnsReference,
-                                               Shape<M>::kNoThrow};
+                                               Shape<M>::kNoThrow,
+                                               Shape<M>::kIsConst};
 
 template <auto M>
 [[gnu::always_inline]] inline MethodCode CodeOf() noexcept {

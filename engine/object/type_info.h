@@ -27,6 +27,7 @@ struct ListInfo {
   void (*resize)(void* list, size_t size);
 };
 
+// A set is a map whose items are all true.
 struct MapInfo {
   size_t (*size)(const void* map);
   const void* (*find)(const void* map, const void* key);  // null when there is none
@@ -35,6 +36,8 @@ struct MapInfo {
   // Calls `visit` for each entry, in the map's order.
   void (*each)(const void* map, void* context,
                void (*visit)(void* context, const void* key, const void* item));
+  const void* (*firstKey)(const void* map);  // of one that isn't empty
+  bool isSet;
 };
 
 // A function of a script, as typed callbacks hold it.
@@ -97,11 +100,11 @@ struct TypeInfo {
     Quaternion,
     Color,
     Object,    // Ref<T>
-    Shared,    // std::shared_ptr<T>
-    Record,    // a registered class held by value; it crosses as a copy that is shared
+    Shared,    // std::shared_ptr<T>; `container` when T is a list or map
+    Record,    // a registered class held by value
     Type,      // const Class*
-    List,      // copied: `item`, `list`
-    Map,       // copied: `key`, `item`, `map`
+    List,      // `item`, `list`
+    Map,       // `key`, `item`, `map`
     Optional,  // `item`; as a list of none or one
     Callback,  // `callback`
     Event,     // `item` is the callback, `event`
@@ -127,9 +130,11 @@ struct TypeInfo {
     const CallbackInfo* callback;
     const EventInfo* event;
     const ScriptInfo* script;
+    const TypeInfo* container;
   };
 
   bool IsNumber() const noexcept { return form >= Form::Int8 && form <= Form::Double; }
+  bool IsContainer() const noexcept { return form == Form::List || form == Form::Map; }
   // Moves `from` to `to`, which holds a value already.
   void Assign(void* to, void* from) const {
     if (assign != nullptr)

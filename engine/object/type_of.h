@@ -162,23 +162,19 @@ struct CallbackFor<Delegate<R(A...)>> {
 };
 
 template <class T>
-constexpr bool kIsContainer = false;
-template <class T>
-constexpr bool kIsContainer<std::vector<T>> = true;
-template <class K, class T>
-constexpr bool kIsContainer<OrderedMap<K, T>> = true;
+constexpr bool kIsContainer = ListLike<T> || MapLike<T>;
+
+inline constexpr bool kBits[] = {false, true};  // for containers that have no bools to point to
 
 template <class L>
 struct ListFor {
   using T = typename L::value_type;
   static const void* At(const void* list, size_t index) {
     const L& items = *static_cast<const L*>(list);
-    if constexpr (std::is_same_v<T, bool>) {
-      static constexpr bool kBits[] = {false, true};  // std::vector<bool> has no bools to point to
+    if constexpr (std::is_same_v<T, bool>)
       return &kBits[items[index]];
-    } else {
+    else
       return &items[index];
-    }
   }
   static constexpr ListInfo value = {
       [](const void* list) { return static_cast<const L*>(list)->size(); }, &At,
@@ -204,8 +200,45 @@ struct ListFor<std::optional<T>> {
       [](void* list, size_t) { static_cast<O*>(list)->reset(); }};
 };
 
+// The maps and sets of the standard library.
 template <class M>
-struct MapFor;
+struct MapFor {
+  using K = typename M::key_type;
+  using T = typename MapParts<M>::Item;
+  static constexpr bool kIsSet = std::is_same_v<K, typename M::value_type>;
+
+  static std::pair<const void*, const void*> Split(const typename M::value_type& entry) {
+    if constexpr (kIsSet)
+      return {&entry, &kBits[true]};
+    else
+      return {&entry.first, &entry.second};
+  }
+  static void Set(void* map, void* key, void* item) {
+    M& entries = *static_cast<M*>(map);
+    if constexpr (!kIsSet)
+      entries.insert_or_assign(std::move(*static_cast<K*>(key)), std::move(*static_cast<T*>(item)));
+    else if (*static_cast<bool*>(item))
+      entries.insert(std::move(*static_cast<K*>(key)));
+    else
+      entries.erase(*static_cast<K*>(key));
+  }
+  static constexpr MapInfo value = {
+      [](const void* map) { return static_cast<const M*>(map)->size(); },
+      [](const void* map, const void* key) {
+        const auto found = static_cast<const M*>(map)->find(*static_cast<const K*>(key));
+        return found == static_cast<const M*>(map)->end() ? nullptr : Split(*found).second;
+      },
+      &Set,
+      [](void* map, const void* key) { static_cast<M*>(map)->erase(*static_cast<const K*>(key)); },
+      [](const void* map, void* context,
+         void (*visit)(void* context, const void* key, const void* item)) {
+        for (const auto& entry : *static_cast<const M*>(map)) {
+          visit(context, Split(entry).first, Split(entry).second);
+        }
+      },
+      [](const void* map) { return Split(*static_cast<const M*>(map)->begin()).first; },
+      kIsSet};
+};
 template <class K, class T>
 struct MapFor<OrderedMap<K, T>> {
   using M = OrderedMap<K, T>;
@@ -221,7 +254,9 @@ struct MapFor<OrderedMap<K, T>> {
       [](const void* map, void* context,
          void (*visit)(void* context, const void* key, const void* item)) {
         for (const auto& [key, item] : *static_cast<const M*>(map)) visit(context, &key, &item);
-      }};
+      },
+      [](const void* map) -> const void* { return &static_cast<const M*>(map)->begin()->first; },
+      false};
 };
 
 template <class E>
@@ -303,14 +338,18 @@ struct Describe<std::shared_ptr<T>> {
   static constexpr void Fill(TypeInfo& info) {
     info.form = Form::Shared;
     info.type = &classSlot<std::remove_const_t<T>>;
+    if constexpr (kIsContainer<T>)
+      info.container = &typeInfo<T>;
+    else
+      info.container = nullptr;
   }
 };
-template <class T>
-struct Describe<std::vector<T>> {
+template <ListLike L>
+struct Describe<L> {
   static constexpr void Fill(TypeInfo& info) {
     info.form = Form::List;
-    info.item = &typeInfo<T>;
-    info.list = &ListFor<std::vector<T>>::value;
+    info.item = &typeInfo<typename L::value_type>;
+    info.list = &ListFor<L>::value;
   }
 };
 template <class T>
@@ -321,13 +360,13 @@ struct Describe<std::optional<T>> {
     info.list = &ListFor<std::optional<T>>::value;
   }
 };
-template <class K, class T>
-struct Describe<OrderedMap<K, T>> {
+template <MapLike M>
+struct Describe<M> {
   static constexpr void Fill(TypeInfo& info) {
     info.form = Form::Map;
-    info.key = &typeInfo<K>;
-    info.item = &typeInfo<T>;
-    info.map = &MapFor<OrderedMap<K, T>>::value;
+    info.key = &typeInfo<typename MapParts<M>::Key>;
+    info.item = &typeInfo<typename MapParts<M>::Item>;
+    info.map = &MapFor<M>::value;
   }
 };
 template <class R, class... A>

@@ -262,7 +262,9 @@ std::string ToText(const Value& value) {
 }
 
 std::shared_ptr<void> SharedFrom(const Value& value, const Class& type) {
-  const SharedObject* shared = value.As<SharedObject>();
+  const Value opened =
+      value.AsScript() == nullptr ? Value() : value.OpenTable();  // a record's view
+  const SharedObject* shared = (opened.IsNone() ? value : opened).As<SharedObject>();
   if (shared == nullptr || !shared->type->IsA(type)) {
     ThrowWrongValue(&type == &ClassOf<Class>() ? "class" : type.GetFullName().c_str(), value);
   }

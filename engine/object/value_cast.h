@@ -1,13 +1,18 @@
 #pragma once
 
 #include <cstdint>
+#include <deque>
+#include <map>
 #include <memory>
 #include <optional>
+#include <set>
 #include <span>
 #include <string>
 #include <string_view>
 #include <type_traits>
 #include <typeinfo>
+#include <unordered_map>
+#include <unordered_set>
 #include <utility>
 #include <vector>
 
@@ -32,7 +37,43 @@ const Class& SharedClass();
 namespace detail {
 template <class D>
 struct CallbackFor;
-}
+
+// Lists are std::vector and std::deque.
+template <class T>
+constexpr bool kIsList = false;
+template <class T>
+constexpr bool kIsList<std::vector<T>> = true;
+template <class T>
+constexpr bool kIsList<std::deque<T>> = true;
+template <class T>
+concept ListLike = kIsList<T>;
+
+// Maps are OrderedMap and the maps and sets of the standard library.
+template <class M>
+struct MapParts {};
+template <class K, class T>
+struct MapParts<OrderedMap<K, T>> {
+  using Key = K;
+  using Item = T;
+};
+template <class K, class T, class... Rest>
+struct MapParts<std::map<K, T, Rest...>> : MapParts<OrderedMap<K, T>> {};
+template <class K, class T, class... Rest>
+struct MapParts<std::unordered_map<K, T, Rest...>> : MapParts<OrderedMap<K, T>> {};
+template <class K, class... Rest>
+struct MapParts<std::set<K, Rest...>> : MapParts<OrderedMap<K, bool>> {};
+template <class K, class... Rest>
+struct MapParts<std::unordered_set<K, Rest...>> : MapParts<OrderedMap<K, bool>> {};
+template <class T>
+concept MapLike = requires {
+  typename MapParts<T>::Key;
+};
+
+// A map of any type as a map of Values, and such a one entered into `map`. Keys that are numbers
+// become their text. Throws Error for keys that are neither.
+Value MapToValue(const TypeInfo& type, const void* map);
+void MapFromValue(const TypeInfo& type, void* map, const Value& value);
+}  // namespace detail
 
 [[noreturn]] void ThrowWrongValue(const char* wanted, const Value& got);
 
@@ -220,47 +261,31 @@ struct ValueCast<std::shared_ptr<T>> {
   }
 };
 
-template <class T>
-struct ValueCast<std::vector<T>> {
-  static Value To(const std::vector<T>& items) {
+template <detail::ListLike L>
+struct ValueCast<L> {
+  using T = typename L::value_type;
+  static Value To(const L& items) {
     ValueList list;
     list.reserve(items.size());
     for (const auto& item : items) list.push_back(ToValue<T>(item));
     return Value(std::move(list));
   }
-  static std::vector<T> From(const Value& value) {
+  static L From(const Value& value) {
     if (value.IsNone()) return {};
     const auto list = ListFrom(value);
-    std::vector<T> items;
-    items.reserve(list->size());
+    L items;
+    if constexpr (std::is_same_v<L, std::vector<T>>) items.reserve(list->size());
     for (const Value& item : *list) items.push_back(FromValue<T>(item));
     return items;
   }
 };
 
-// Keys that are numbers become their text.
-template <class K, class T>
-struct ValueCast<OrderedMap<K, T>> {
-  static Value To(const OrderedMap<K, T>& entries) {
-    ValueMap map;
-    for (const auto& [key, item] : entries) {
-      if constexpr (std::is_same_v<K, std::string>)
-        map.Set(key, ToValue<T>(item));
-      else
-        map.Set(ToText(static_cast<int64_t>(key)), ToValue<T>(item));
-    }
-    return Value(std::move(map));
-  }
-  static OrderedMap<K, T> From(const Value& value) {
-    OrderedMap<K, T> entries;
-    if (value.IsNone()) return entries;
-    const auto map = MapFrom(value);
-    for (const auto& [key, item] : *map) {
-      if constexpr (std::is_same_v<K, std::string>)
-        entries.Set(key, FromValue<T>(item));
-      else
-        entries.Set(static_cast<K>(NumberFromKey(key)), FromValue<T>(item));
-    }
+template <detail::MapLike M>
+struct ValueCast<M> {
+  static Value To(const M& entries) { return detail::MapToValue(TypeOf<M>(), &entries); }
+  static M From(const Value& value) {
+    M entries;
+    detail::MapFromValue(TypeOf<M>(), &entries, value);
     return entries;
   }
 };

@@ -200,6 +200,8 @@ TEST_F(AotObjectContainerTest, ScriptsCallAndAreCalled) {
     assert(C.InvokeWithReturnParams("count", nil, {}) == 0)
     assert(C.InvokeWithReturnParams("count", nil, {7, 8}) == 2)
     C.GetDelegate("Sell", shop)(1)
+    assert(C.GetDelegate("Sell", shop) == C.GetDelegate("Sell", shop))
+    assert(C.CreateDelegate("Sell", shop) ~= C.GetDelegate("Sell", shop))
     C.Register("double", function(n) return n * 2 end, false)
     C.Register("Greet2", C.GetObject("Greet"), false)
     assert(C.InvokeWithReturn("Greet2", nil, "lua") == "hello lua")

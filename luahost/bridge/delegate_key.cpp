@@ -50,10 +50,3 @@ const auto kDelegateKey =
 }
 
 }  // namespace Wexel
-
-scenix::Value scenix::ValueCast<Wexel::DelegateMap>::To(const Wexel::DelegateMap&) {
-  throw Error("the map of bound callables can't be copied to a plain map");
-}
-Wexel::DelegateMap scenix::ValueCast<Wexel::DelegateMap>::From(const Value&) {
-  throw Error("a map of bound callables can't be made from a plain value");
-}

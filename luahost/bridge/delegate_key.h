@@ -69,10 +69,3 @@ struct scenix::detail::MapKey<Wexel::DelegateKey> {
     size_t operator()(const Wexel::DelegateKeyView& key) const { return Wexel::HashKey(key); }
   };
 };
-
-// Scripts may read and change the shared map, but no plain map can have such keys.
-template <>
-struct scenix::ValueCast<Wexel::DelegateMap> {
-  [[noreturn]] static Value To(const Wexel::DelegateMap&);
-  [[noreturn]] static Wexel::DelegateMap From(const Value&);
-};

@@ -1,7 +1,7 @@
 #include "minigames/host/game_protocol.h"
 
+#include "engine/lua/script_table.h"
 #include "engine/object/register.h"
-#include "minigames/base/script_table.h"
 
 namespace zerk {
 
@@ -36,8 +36,9 @@ std::shared_ptr<IFGame> IFGame::From(const Value& value) {
   if (shared == nullptr) return nullptr;
   if (shared->type->IsA(ClassOf<IFGame>())) return FromValue<std::shared_ptr<IFGame>>(value);
   if (shared->type != &ClassOf<LuaReference>()) return nullptr;
-  return InterfaceOf<IFGame, TableGame>(
-      LuaReference(std::static_pointer_cast<LuaHeld>(shared->object)));
+  return LuaReference(std::static_pointer_cast<LuaHeld>(shared->object))
+      .As<std::shared_ptr<IFGame>>()
+      .value_or(nullptr);
 }
 
 namespace {
@@ -53,7 +54,8 @@ const auto kGame = Register<IFGame>()
                        .Method<&IFGame::Pause>()
                        .Method<&IFGame::Resume>()
                        .Method<&IFGame::Fail>()
-                       .Method<&IFGame::Close>();
+                       .Method<&IFGame::Close>()
+                       .TakesTable<TableGame>();
 
 const auto kNet = Register<IFTinyNet>().NoHotfix().Method<&IFTinyNet::SetupNetAPI>();
 

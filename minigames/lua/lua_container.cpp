@@ -2,8 +2,8 @@
 
 #include <exception>
 
+#include "engine/lua/script_table.h"
 #include "engine/object/register.h"
-#include "minigames/base/script_table.h"
 
 namespace zerk::MiniGameBase {
 
@@ -25,8 +25,8 @@ class TableObject final : public ILuaGameObject, ScriptTable {
 
 }  // namespace
 
-void LuaContainer::BindLuaGameObject(const LuaReference& object) {
-  luaGameObject = InterfaceOf<ILuaGameObject, TableObject>(object);
+void LuaContainer::BindLuaGameObject(const std::shared_ptr<ILuaGameObject>& object) {
+  luaGameObject = object;
 }
 
 void LuaContainer::Forward(void (ILuaGameObject::*callback)()) const {
@@ -91,13 +91,12 @@ const auto kInterface = Register<ILuaGameObject>()
                             .Method<&ILuaGameObject::Update>()
                             .Method<&ILuaGameObject::FixedUpdate>()
                             .Method<&ILuaGameObject::LateUpdate>()
-                            .Method<&ILuaGameObject::OnDestroy>();
+                            .Method<&ILuaGameObject::OnDestroy>()
+                            .TakesTable<TableObject>();
 
-const auto kContainer =
-    Register<LuaContainer, Component>()
-        .Property<&LuaContainer::GetLuaGameObject, &LuaContainer::BindLuaGameObject>(
-            "luaGameObject")
-        .Method<&LuaContainer::BindLuaGameObject>();
+const auto kContainer = Register<LuaContainer, Component>()
+                            .Field<&LuaContainer::luaGameObject>()
+                            .Method<&LuaContainer::BindLuaGameObject>();
 
 const auto kComs = Register<GameObjectComs>()
                        .Method<&GameObjectComs::RegisterCom>("")

@@ -3,7 +3,6 @@
 #include <memory>
 #include <string_view>
 
-#include "engine/lua/lua_env.h"
 #include "engine/scene/scene_object.h"
 
 namespace zerk::MiniGameBase {
@@ -26,8 +25,7 @@ class LuaContainer : public scenix::Component {
  public:
   std::shared_ptr<ILuaGameObject> luaGameObject;
 
-  std::shared_ptr<ILuaGameObject> GetLuaGameObject() const { return luaGameObject; }
-  void BindLuaGameObject(const scenix::LuaReference& object);
+  void BindLuaGameObject(const std::shared_ptr<ILuaGameObject>& object);
 
   void OnEnable() override;
   void OnDisable() override;

@@ -3,12 +3,10 @@
 #include <exception>
 
 #include "engine/object/register.h"
-#include "minigames/base/enumerations.h"
 
 namespace global {
 
 using namespace scenix;
-using zerk::IsEnumeration;
 
 namespace {
 
@@ -93,7 +91,7 @@ std::vector<LuaValueInfo> LuaDebugTool::getUserDataInfo(const Value& obj) {
 }
 
 bool LuaDebugTool::checkIsValue(const Class* valueType) {
-  return valueType != nullptr && !IsEnumeration(*valueType);
+  return valueType != nullptr && !valueType->IsEnumeration();
 }
 
 namespace {

@@ -116,13 +116,14 @@ MaybeText WWW::error() const {
   return scenix::Format("{0} {1}", status, GetStatusCodeName(status));
 }
 
-TextMap WWW::responseHeaders() const {
-  TextMap headers;
+std::shared_ptr<HeaderMap> WWW::responseHeaders() {
+  if (_responseHeaders) return _responseHeaders;
+  auto headers = std::make_shared<HeaderMap>();
   if (!IsDone() || !Exchange() || Exchange()->GetHeaders().empty()) return headers;
-  for (const auto& [name, value] : Exchange()->GetHeaders()) headers.Set(name, value);
+  for (const auto& [name, value] : Exchange()->GetHeaders()) headers->Set(name, value);
   const int64_t status = Exchange()->GetStatus();
-  headers.Set("STATUS", scenix::Format("HTTP/1.1 {0} {1}", status, GetStatusCodeName(status)));
-  return headers;
+  headers->Set("STATUS", scenix::Format("HTTP/1.1 {0} {1}", status, GetStatusCodeName(status)));
+  return _responseHeaders = headers;
 }
 
 MaybeText WWW::GetHeader(std::string_view name) const {
@@ -188,17 +189,17 @@ std::optional<std::vector<std::string>> WWW::FlattenedHeadersFrom(
   return flat;
 }
 
-TextMap WWW::ParseHTTPHeaderString(const MaybeText& input) {
+std::shared_ptr<HeaderMap> WWW::ParseHTTPHeaderString(const MaybeText& input) {
   if (!input) throw scenix::Error("input was null to ParseHTTPHeaderString");
-  TextMap headers;
+  auto headers = std::make_shared<HeaderMap>();
   bool isFirst = true;
   for (const std::string& line : scenix::Split(scenix::Replace(*input, "\r\n", "\n"), '\n')) {
     if (std::exchange(isFirst, false) && line.starts_with("HTTP")) {
-      headers.Set("STATUS", line);
+      headers->Set("STATUS", line);
     } else if (const size_t colon = line.find(": "); colon != std::string::npos) {
       const std::string name = scenix::ToUpper(line.substr(0, colon));
-      const std::string* earlier = headers.Find(name);
-      headers.Set(name, (earlier ? *earlier + ',' : "") + line.substr(colon + 2));
+      const std::string* earlier = headers->Find(name);
+      headers->Set(name, (earlier ? *earlier + ',' : "") + line.substr(colon + 2));
     }
   }
   return headers;

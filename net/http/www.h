@@ -8,6 +8,7 @@
 
 #include "engine/asset/asset_bundle.h"
 #include "engine/web/web_request.h"
+#include "net/http/header_map.h"
 #include "net/texts.h"
 
 namespace scenix {
@@ -58,7 +59,7 @@ class WWW : public scenix::AsyncOperation {
   void CheckTimeOut();
 
   MaybeText error() const;
-  TextMap responseHeaders() const;                   // with the first line as "STATUS"
+  std::shared_ptr<HeaderMap> responseHeaders();      // with the first line as "STATUS"
   MaybeText GetHeader(std::string_view name) const;  // in any letter case
   const scenix::Bytes& bytes();
   std::string text();
@@ -73,7 +74,7 @@ class WWW : public scenix::AsyncOperation {
   static std::optional<std::vector<std::string>> FlattenedHeadersFrom(
       const std::optional<TextMap>& headers);
   // Names in upper case; the values of a repeated one joined by ",".
-  static TextMap ParseHTTPHeaderString(const MaybeText& input);
+  static std::shared_ptr<HeaderMap> ParseHTTPHeaderString(const MaybeText& input);
 
   int32_t threadPriority = 0;  // has no effect
   float lastProcess = 0;
@@ -87,6 +88,7 @@ class WWW : public scenix::AsyncOperation {
   std::shared_ptr<scenix::WebRequest> _uwr;
   std::shared_ptr<scenix::BundleDownload> bundleDownload_;  // in its place
   scenix::Ref<scenix::AssetBundle> _assetBundle;
+  std::shared_ptr<HeaderMap> _responseHeaders;
 };
 
 // The check that every request of the client makes of its server, for certificates that scripts

@@ -3,6 +3,7 @@
 #include "engine/base/file.h"
 #include "engine/base/test_folder.h"
 #include "engine/draw/texture.h"
+#include "engine/lua/lua_env.h"
 #include "net/test_network.h"
 
 namespace Druv::Base {
@@ -24,7 +25,7 @@ TEST_F(Www, AnErrorStatusKeepsItsBodyButACutConnectionDoesNot) {
   const auto missing = Fetch({.status = 417, .body = "why"});
   EXPECT_EQ(missing->error(), "417 Expectation Failed");
   EXPECT_EQ(missing->text(), "why");
-  EXPECT_EQ(*missing->responseHeaders().Find("STATUS"), "HTTP/1.1 417 Expectation Failed");
+  EXPECT_EQ(*missing->responseHeaders()->Find("Status"), "HTTP/1.1 417 Expectation Failed");
   EXPECT_EQ(Fetch({.status = 304})->error(), std::nullopt);
 
   const auto cut = Fetch({.body = "0123456789", .cutAfter = 4});
@@ -37,7 +38,7 @@ TEST_F(Www, OnlyALocalFileIsWaitedFor) {
   const scenix::TestServer server(
       [](const Request&) { return Answer{.body = "ab", .holdAfter = 1}; });
   WWW early(server.Url("/"), 30);
-  EXPECT_TRUE(early.bytes().empty() && early.responseHeaders().Empty() && !early.error());
+  EXPECT_TRUE(early.bytes().empty() && early.responseHeaders()->Empty() && !early.error());
   EXPECT_THAT(Log(), HasSubstr("has not completed the download yet"));
 
   const scenix::TestFolder folder;
@@ -50,10 +51,12 @@ TEST_F(Www, OnlyALocalFileIsWaitedFor) {
 }
 
 TEST_F(Www, HeadersAreParsedAndFlattened) {
-  const TextMap headers =
-      WWW::ParseHTTPHeaderString("HTTP/1.1 200 OK\r\nSet-Cookie: a\r\nnone\r\nset-cookie: b");
-  EXPECT_THAT(*WWW::FlattenedHeadersFrom(headers),
-              testing::ElementsAre("STATUS", "HTTP/1.1 200 OK", "SET-COOKIE", "a,b"));
+  EXPECT_NO_THROW(scenix::LuaEnv().Run(R"(
+    local WWW = CS.Druv.Base.WWW
+    local headers = WWW.ParseHTTPHeaderString "HTTP/1.1 200 OK\r\nSet-Cookie: a\r\nnone\r\nset-cookie: b"
+    assert(headers["Set-Cookie"] == "a,b" and headers.status == "HTTP/1.1 200 OK" and #headers == 2)
+    assert(table.concat(WWW.FlattenedHeadersFrom(headers), "|") == "STATUS|HTTP/1.1 200 OK|SET-COOKIE|a,b")
+  )"));
   EXPECT_THROW(WWW::ParseHTTPHeaderString(std::nullopt), scenix::Error);
 }
 

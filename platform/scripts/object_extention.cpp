@@ -188,7 +188,8 @@ const auto kExtention =
         .Method<&Extention::FindEx>()
         .Method<&Extention::GetWorldCornersEx>()
         .Method<&Extention::SetGray>()
-        .Method<&Extention::SetOutlineShadowColor>();
+        .Method<&Extention::SetOutlineShadowColor>()
+        .Extensions();
 
 }  // namespace
 

@@ -1,6 +1,8 @@
 // What the scripts' own texts, numbers and tables can't do.
 
 #include <algorithm>
+#include <array>
+#include <bit>
 
 #include "engine/base/limits.h"
 #include "engine/base/text.h"
@@ -119,10 +121,32 @@ scenix::Ref<scenix::Component> Utility::GetArrayIndex(const Components& array, i
   return nullptr;
 }
 
-// A shared list holds values of any type, and each is nil at first.
-std::shared_ptr<scenix::ValueList> Utility::CreateInstance(const scenix::Class&, int32_t size) {
+namespace {
+
+// A shared list of zeros, if `type` is one of the vectors.
+template <class Vector, class... Others>
+scenix::Value ZeroVectors(const scenix::Class& type, size_t count) {
+  if (&type == &scenix::ClassOf<Vector>()) {
+    const auto zero = std::bit_cast<Vector>(std::array<float, sizeof(Vector) / sizeof(float)>{});
+    return scenix::ToValue(std::make_shared<std::vector<Vector>>(count, zero));
+  }
+  if constexpr (sizeof...(Others) > 0) return ZeroVectors<Others...>(type, count);
+  return {};
+}
+
+}  // namespace
+
+scenix::Value Utility::CreateInstance(const scenix::Class& type, int32_t size) {
+  using namespace scenix;
   if (size < 0) throw Error(Format("no array has {0} elements", size));
-  return std::make_shared<scenix::ValueList>(scenix::CheckedCount(size, "elements of an array"));
+  const size_t count = CheckedCount(size, "elements of an array");
+  const Value vectors = ZeroVectors<Vector2, Vector3, Vector4, Quaternion, Color>(type, count);
+  if (!vectors.IsNone()) return vectors;
+  ValueList elements(count, type.IsEnumeration() ? Value(0) : Value());
+  if (type.IsRecord()) {
+    for (Value& element : elements) element = type.CreateShared();
+  }
+  return elements;
 }
 
 bool Utility::IsObjNull(const scenix::Value& object) {

@@ -207,7 +207,8 @@ class Utility : public Base::DirectBundles {
     if (array == nullptr) scenix::Log::Error("GetArrayIndex generic array can not be empty!");
     return array != nullptr && index >= 0 && index < std::ssize(*array) ? (*array)[index] : T();
   }
-  static std::shared_ptr<scenix::ValueList> CreateInstance(const scenix::Class& type, int32_t size);
+  // A shared list. Vectors, enumerations and records begin as zeros, all else as nil.
+  static scenix::Value CreateInstance(const scenix::Class& type, int32_t size);
   static bool IsObjNull(const scenix::Value& object);  // nil, or an engine object that has ended
   static double GetNowMiliseconds();
 

@@ -88,6 +88,11 @@ TEST_F(ScriptUtility, WorksOnTextsByCharacters) {
       {"U.IntToBiteArray(-1)[30], U.IntToBiteArray(-1)[31], U.IntToBiteArray(2^40)[31]", "1|0|1"},
       {"#U.CreateInstance(CS.scenix.SceneObject, 3), U.IsObjNull(nil), U.IsObjNull(0)",
        "3|true|false"},
+      {"U.CreateInstance(CS.scenix.SceneObject, 2)[2], U.CreateInstance(CS.scenix.Color, 2)[2]",
+       "nil|(0, 0, 0, 0)"},
+      {"U.CreateInstance(CS.scenix.Rect, 2)[2].width, U.CreateInstance(CS.scenix.Vector3, 1)[1].z",
+       "0|0"},
+      {"U.CreateInstance(CS.Druv.Base.SOCKET_ERROR, 2)[2]", "0"},
       {"U.GetArrayIndex({}, 0), U.GetArrayIndex(nil, 0)", "nil|nil"},
   });
   EXPECT_THAT(log.Take(), ElementsAre("Error: GetArrayIndex array can not be empty!"));

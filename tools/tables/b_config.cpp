@@ -20,7 +20,7 @@ namespace {
 const auto kBConfig = Register<BConfig>()
                           .Property<&BConfig::Instance>("Instance")
                           .Method<&BConfig::GetConfig>()
-                          .MethodNamed<&BConfig::GetConfig>("Item");
+                          .Indexer<&BConfig::GetConfig>();
 }  // namespace
 
 }  // namespace global

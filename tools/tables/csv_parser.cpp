@@ -150,7 +150,7 @@ const auto kRecordData = Register<RecordData>()
                              .Field<&RecordData::data>()
                              .Method<&RecordData::AddColValue>()
                              .Method<&RecordData::ToString>()
-                             .MethodNamed<&RecordData::Get>("Item");
+                             .Indexer<&RecordData::Get>();
 const auto kRecordFile =
     Register<RecordFile>()
         .Field<&RecordFile::bias>()

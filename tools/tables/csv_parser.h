@@ -21,7 +21,7 @@ class CSVParser {
   // One line, also of a header.
   struct RecordData {
     bool AddColValue(int colIdx, const std::string& value, const Names& colName);
-    std::optional<std::string> Get(const std::string& colName) const;  // to scripts Item(name)
+    std::optional<std::string> Get(const std::string& colName) const;  // to scripts record[name]
     std::string ToString(const Names& colNameSet) const;
 
     int idx = 0;  // its line, from 1

@@ -36,8 +36,10 @@ using States = GpuAnimatorControlStates;
 const auto kStates =
     scenix::RegisterEnum<States, States::Start, States::Stop, States::KeepCurrentState>();
 
-const auto kBlock =
-    Register<IndexAndCount>().Field<&IndexAndCount::index>().Field<&IndexAndCount::count>();
+const auto kBlock = Register<IndexAndCount>()
+                        .Field<&IndexAndCount::index>()
+                        .Field<&IndexAndCount::count>()
+                        .Equality();
 
 }  // namespace
 }  // namespace GPUAnimationBaker::Engine

@@ -4,6 +4,7 @@
 
 #include "engine/base/log.h"
 #include "engine/lua/lua_env.h"
+#include "engine/lua/script_table.h"
 #include "engine/object/register.h"
 
 namespace zerk::MiniGameBase {
@@ -14,6 +15,12 @@ using scenix::Value;
 namespace {
 
 constexpr size_t kExpectedKeys = 50;
+
+class TableEventSink final : public IEventSink, scenix::ScriptTable {
+ public:
+  using ScriptTable::ScriptTable;
+  void OnExcute(int32_t code, const Value& context) override { Call("OnExcute", code, context); }
+};
 
 // Equal for the same sink.
 OnEvent ListenerOf(const std::shared_ptr<IEventSink>& sink) {
@@ -123,7 +130,10 @@ void MsgBody::Reset() {
 
 namespace {
 
-const auto kSink = scenix::Register<IEventSink>().NoHotfix().Method<&IEventSink::OnExcute>();
+const auto kSink = scenix::Register<IEventSink>()
+                       .NoHotfix()
+                       .Method<&IEventSink::OnExcute>()
+                       .TakesTable<TableEventSink>();
 
 const auto kMessager =
     scenix::Register<EventMessager>()

@@ -13,6 +13,7 @@ namespace zerk::MiniGameBase {
 
 using OnEvent = scenix::Delegate<void(int32_t key, const scenix::Value& param)>;
 
+// It may be a table of a script.
 class IEventSink {
  public:
   virtual ~IEventSink() = default;

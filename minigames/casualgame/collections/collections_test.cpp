@@ -116,8 +116,8 @@ TEST(ObjWrapTest, KeepsItsValueWhenGivenAnotherType) {
 
 TEST(UDictionaryTest, IsStoredInItsOrder) {
   TulmG::UDictionary<std::string, int> first, second;
-  first.Add("b", 1);
-  first.Add("a", 2);
+  first.Set("b", 1);
+  first.Set("a", 2);
   first.OnBeforeSerialize();
   second.keyData = first.keyData, second.valueData = first.valueData;
   second.OnAfterDeserialize();

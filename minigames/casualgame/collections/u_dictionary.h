@@ -34,31 +34,17 @@ class UDictionary : public scenix::OrderedMap<K, V> {
     }
   }
 
-  size_t Count() const noexcept { return this->Size(); }
-  bool ContainsKey(const K& key) const { return this->Contains(key); }
-  void Clear() { UDictionary::OrderedMap::Clear(); }
   std::optional<V> TryGetValue(const K& key) const {
     const V* value = this->Find(key);
     return value == nullptr ? std::nullopt : std::optional(*value);
   }
-  // Throws Error for a key that is there.
-  void Add(const K& key, V value) {
-    if (this->Contains(key))
-      throw scenix::Error(scenix::Format("the key {0} is there already", key));
-    this->Set(key, std::move(value));
-  }
-  bool Remove(const K& key) { return this->Erase(key); }
 
+  // For scripts it is a map like any other.
   static bool RegisterAs(std::string_view fullName) {
     scenix::Register<UDictionary>(fullName)
         .template Field<&UDictionary::keyData>("keyData")
         .template Field<&UDictionary::valueData>("valueData")
-        .template Property<&UDictionary::Count>("Count")
-        .template MethodNamed<&UDictionary::ContainsKey>("ContainsKey")
-        .template MethodNamed<&UDictionary::TryGetValue>("TryGetValue")
-        .template MethodNamed<&UDictionary::Add>("Add")
-        .template MethodNamed<&UDictionary::Remove>("Remove")
-        .template MethodNamed<&UDictionary::Clear>("Clear")
+        .template Container<scenix::OrderedMap<K, V>>()
         .template MethodNamed<&UDictionary::OnBeforeSerialize>("OnBeforeSerialize")
         .template MethodNamed<&UDictionary::OnAfterDeserialize>("OnAfterDeserialize");
     return true;

@@ -124,7 +124,8 @@ const auto kExt = Register<LuaBehvExt>()
                       .Method<&LuaBehvExt::GetLuaCompInChildren>()
                       .Method<&LuaBehvExt::GetLuaCompsInChildren>()
                       .Method<&LuaBehvExt::GetLuaCompInParent>()
-                      .Method<&LuaBehvExt::GetLuaCompsInParent>();
+                      .Method<&LuaBehvExt::GetLuaCompsInParent>()
+                      .Extensions();
 }
 
 }  // namespace CasualGame::lib_Pelvar

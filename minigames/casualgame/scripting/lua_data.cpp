@@ -127,7 +127,7 @@ std::string ScriptValueToJson(const LuaReference& value) {
     if (const auto vector = value.As<Vector4>()) return WriteShort(*vector);
     if (const auto color = value.As<Color>()) return WriteShort(*color);
   }
-  return LuaData::ValueToJson(value.As<Value>().value_or(Value()));
+  return LuaData::ValueToJson(value.As<Value>().value_or(Value()).ToData());
 }
 
 bool RegisterTypeHandles() {
@@ -140,7 +140,7 @@ bool RegisterTypeHandles() {
   struct Constants : Registrar {
     using Registrar::AddConstant;
     using Registrar::Registrar;
-  } constants(ClassSlot<LuaData>());
+  } constants(ClassSlot<LuaData>(), typeid(LuaData));
   for (const auto& [handle, name] : kHandles) {
     constants.AddConstant(handle, ToValue(ValueType::Known()[name]));
   }
@@ -163,7 +163,7 @@ const auto kData = Register<LuaData, Component>()
                        .Field<&LuaData::luaInstance>()
                        .Field<&LuaData::onEnableFunc>()
                        .Field<&LuaData::onDisableFunc>()
-                       .Property<&ValueType::Known>("wrapTypeDict")
+                       .FieldAt<&ValueType::Known>("wrapTypeDict")
                        .Method<&LuaData::InitLua>()
                        .Method<&LuaData::SyncToLua>()
                        .Method<&LuaData::SerializedValuesRemoveSameKey>()

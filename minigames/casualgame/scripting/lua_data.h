@@ -27,6 +27,7 @@ struct SerializedValue {
 //
 //   _DefineList = {{name = "speed", type = LuaData.SingleType},
 //                  {name = "steps", type = LuaData.wrapTypeDict["List<int>"]},
+//                  {name = "place", type = CS.scenix.Vector3},
 //                  {name = "target", type = CS.scenix.Transform}}
 class LuaData : public scenix::Component {
  public:

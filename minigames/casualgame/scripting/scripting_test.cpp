@@ -200,7 +200,9 @@ TEST_F(CasualScriptsTest, StoredValuesReachTheTableAsTheirDeclaredTypes) {
          data:InitLua(t)
          Same(t.me.name, "Thing"); Same(t.both, "True"); Same(t.at.z, 3.25); Same(t.steps[2], 4)
          Same(t.area.width, 6); Same(t.state, nil); Same(t.undeclared, nil)
-         data:SyncToLua("undeclared"); Same(t.undeclared, t.me))");
+         local other = {_DefineList = {{name = "at", type = CS.scenix.Vector3}}}
+         data:InitLua(other); Same(other.at, t.at)
+         data:SyncToLua("undeclared"); Same(other.undeclared, t.me))");
   EXPECT_THAT(
       TakeProblems(),
       ElementsAre(

@@ -123,12 +123,14 @@ namespace {
 const auto kPair = Register<Vector2Int>()
                        .Constructor<int32_t, int32_t>()
                        .Field<&Vector2Int::x>()
-                       .Field<&Vector2Int::y>();
+                       .Field<&Vector2Int::y>()
+                       .Equality();
 const auto kTriple = Register<Vector3Int>()
                          .Constructor<int32_t, int32_t, int32_t>()
                          .Field<&Vector3Int::x>()
                          .Field<&Vector3Int::y>()
-                         .Field<&Vector3Int::z>();
+                         .Field<&Vector3Int::z>()
+                         .Equality();
 
 }  // namespace
 

@@ -17,9 +17,11 @@ namespace CasualGame::lib_Pelvar {
 
 struct Vector2Int {
   int32_t x = 0, y = 0;
+  friend bool operator==(const Vector2Int&, const Vector2Int&) = default;
 };
 struct Vector3Int {
   int32_t x = 0, y = 0, z = 0;
+  friend bool operator==(const Vector3Int&, const Vector3Int&) = default;
 };
 
 std::string WriteShort(const scenix::Vector2& value);

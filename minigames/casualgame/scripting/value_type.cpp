@@ -8,7 +8,6 @@
 #include "engine/object/json.h"
 #include "engine/object/register.h"
 #include "engine/scene/stored_fields.h"
-#include "minigames/base/enumerations.h"
 #include "minigames/casualgame/scripting/value_text.h"
 
 namespace CasualGame::lib_Pelvar {
@@ -126,11 +125,13 @@ OrderedMap<std::string, ValueType::Handle>& ValueType::Known() {
 }
 
 ValueType::Handle ValueType::Of(const Class& type) {
-  for (const Class* builtIn : {&ClassOf<Vector2Int>(), &ClassOf<Vector3Int>(), &ClassOf<Pixel>(),
-                               &ClassOf<Rect>(), &ClassOf<Bounds>(), &ClassOf<ColorGradient>()}) {
+  for (const Class* builtIn :
+       {&ClassOf<Vector2>(), &ClassOf<Vector3>(), &ClassOf<Vector4>(), &ClassOf<Color>(),
+        &ClassOf<Vector2Int>(), &ClassOf<Vector3Int>(), &ClassOf<Pixel>(), &ClassOf<Rect>(),
+        &ClassOf<Bounds>(), &ClassOf<ColorGradient>()}) {
     if (builtIn == &type) return Known()[type.GetShortName()];
   }
-  if (zerk::IsEnumeration(type)) return nullptr;
+  if (type.IsEnumeration() || &type == &ClassOf<Quaternion>()) return nullptr;
   Handle& known = Known()[type.GetFullName()];
   if (known == nullptr) known = std::make_shared<ClassType>(type);
   return known;

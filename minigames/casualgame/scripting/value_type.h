@@ -30,7 +30,7 @@ class ValueType {
 
   // The types that there are from the start, by name: "int", "Vector3", "List<string>".
   static scenix::OrderedMap<std::string, Handle>& Known();
-  // Of a class; entered when it is new. Null for an enumeration.
+  // Of a class; entered when it is new. Null for an enumeration and for quaternions.
   static Handle Of(const scenix::Class& type);
 
   static std::string Wrap(const scenix::Value& value);

@@ -178,7 +178,8 @@ const auto kHelper =
         .Method<&ListHelper::Get>()
         .Method<&ListHelper::Add>()
         .Method<&ListHelper::MinPoint>()
-        .Method<&NewList>();
+        .Method<&NewList>()
+        .Extensions();
 
 const auto kMaze =
     Register<Maze>()

@@ -37,11 +37,7 @@ void MapGrid::OnTouched() {
 }
 
 bool MapGrid::HasAutomaticEvent() const {
-  return autoEventSid && std::ranges::any_of(*autoEventSid, [](int32_t sid) { return sid != 0; });
-}
-
-void MapGrid::SetAutoSid(const Events& events) {
-  autoEventSid = std::make_shared<Events>(events);
+  return std::ranges::any_of(autoEventSid, [](int32_t sid) { return sid != 0; });
 }
 
 void GameItem::OnTouched() {
@@ -125,9 +121,9 @@ const auto kGrid = Register<MapGrid, MarkedItem>()
                        .Field<&MapGrid::eventSid>()
                        .Field<&MapGrid::eventSid>("ESid")
                        .NotStored()
-                       .Property<&MapGrid::CopyAutoSid, &MapGrid::SetAutoSid>("autoEventSid")
-                       .Stored()
-                       .Property<&MapGrid::AutoSid, &MapGrid::SetAutoSid>()
+                       .Field<&MapGrid::autoEventSid>()
+                       .Field<&MapGrid::autoEventSid>("AutoSid")
+                       .NotStored()
                        .Field<&MapGrid::eventID>()
                        .Field<&MapGrid::eventID>("eID")
                        .NotStored()

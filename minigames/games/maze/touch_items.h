@@ -37,18 +37,14 @@ class MapGrid : public MarkedItem {
  public:
   using Events = std::vector<int32_t>;
 
-  int32_t eventSid = 0;  // 0: none
-  // Those that happen on entering the cell. Scripts write into the list, as AutoSid.
-  std::shared_ptr<Events> autoEventSid = std::make_shared<Events>(10);
+  int32_t eventSid = 0;              // 0: none
+  Events autoEventSid = Events(10);  // those that happen on entering the cell
   int32_t eventID = 0;
   int32_t isWall = 0;
   scenix::Delegate<void(scenix::Ref<scenix::Transform>, int32_t eventSid)> onTouchItem;
 
   void OnTouched();
   bool HasAutomaticEvent() const;
-  const std::shared_ptr<Events>& AutoSid() const noexcept { return autoEventSid; }
-  Events CopyAutoSid() const { return *autoEventSid; }
-  void SetAutoSid(const Events& events);
 
   void Awake() override;
 };

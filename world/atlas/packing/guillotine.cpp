@@ -35,7 +35,8 @@ const auto kRect = scenix::Register<NativeIntRect>()
                        .Field<&NativeIntRect::x>()
                        .Field<&NativeIntRect::y>()
                        .Field<&NativeIntRect::w>()
-                       .Field<&NativeIntRect::h>();
+                       .Field<&NativeIntRect::h>()
+                       .Equality();
 const auto kArea = scenix::Register<PackedArea>()
                        .NoHotfix()
                        .Property<&PackedArea::Width>()

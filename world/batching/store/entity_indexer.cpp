@@ -39,7 +39,8 @@ namespace {
 const auto kEntity = scenix::Register<Entity>()
                          .Field<&Entity::index>()
                          .Field<&Entity::version>()
-                         .Field<&Entity::Null>();
+                         .Field<&Entity::Null>()
+                         .Equality();
 }
 
 }  // namespace Entities
