@@ -26,10 +26,12 @@ Object* MakeText(StoredAsset stored) {
 }
 
 Object* MakeData(StoredAsset stored) {
-  const Ref<Object> asset =
-      ReadDataAsset(TextOf(stored.bytes), stored.source, stored.assets, stored.made);
-  asset->SetName(stored.name);
-  return asset.Get();
+  // Named at once: its OnLoaded, and that of assets that refer to it in a ring, may read the name.
+  const auto made = [&](const Ref<Object>& asset) {
+    asset->SetName(stored.name);
+    if (stored.made) stored.made(asset);
+  };
+  return ReadDataAsset(TextOf(stored.bytes), stored.source, stored.assets, made).Get();
 }
 
 Object* MakeTemplate(StoredAsset stored) {

@@ -97,6 +97,20 @@ TEST_F(StageTest, ACatalogueKeepsTheFirstMaterialOfAName) {
                           "Error: [Looks]MaterialAsset中已存在名叫[Stone]的Material！"));
 }
 
+class MaterialCatalogue : public TestBattle {
+ protected:
+  MaterialCatalogue()
+      : TestBattle({{"bundles/looks.data.json",
+                     R"({"class": "MaterialAsset", "fields": {"m_MaterialList": [null]}})"}}) {}
+};
+
+TEST_F(MaterialCatalogue, OneOutOfABundleReportsUnderItsName) {
+  RunScript(
+      "CS.Druv.Base.AssetLoader.LoadAssetAsync('looks', '', function(it) name = it.name end)");
+  ASSERT_TRUE(game.RunUntil([&] { return Global<std::string>("name").has_value(); }));
+  EXPECT_THAT(TakeErrors(), ElementsAre("Error: [looks]MaterialAsset中有Material为空！"));
+}
+
 class DimPlaneTest : public TestStage {
  protected:
   void SetUp() override {
