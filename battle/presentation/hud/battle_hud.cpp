@@ -125,6 +125,7 @@ namespace {
 const auto kHud = Register<BattleHud, Component>()
                       .Method<&BattleHud::Start>()
                       .Method<&BattleHud::Update>()
+                      .Step<&BattleHud::Init>()
                       .Method<&BattleHud::SetData>()
                       .Method<&BattleHud::HasData>()
                       .Method<&BattleHud::SetIsSkipResetHud>()

@@ -37,7 +37,7 @@ class Role;
 // The bar of one slot of the layout, which follows its actor on screen: health with a second bar
 // that lags behind, energy (mp), shield (sp), level, faction and buff icons.
 //
-// It keeps the shown values itself; changes leave `data` as it is, so a replay starts from there.
+// It keeps the shown values itself; hits leave `data` as it is, and ResetHud shows that again.
 // What changes a value throws NullReference while it has no data.
 class BattleHud : public scenix::Component {
  public:
@@ -109,7 +109,8 @@ class BattleHud : public scenix::Component {
   virtual void AnimateHp(int32_t deltaHp, uint32_t from, uint32_t caster, int32_t dmg);
   virtual void AnimateMp(int32_t deltaMp);
   virtual void AnimateSp(int32_t deltaSp);
-  // These two also change `data`. The health follows the maximum by the same amount.
+  // These two also change `data`. A higher maximum raises the health by the same amount; a lower
+  // one takes only what lies above it.
   void ModifyHp(uint32_t caster, double newHp);
   void ModifyMaxHp(uint32_t caster, double newMaxHp);
   void UpdateSpActive();

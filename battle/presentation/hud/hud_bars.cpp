@@ -135,7 +135,7 @@ void BattleHud::ModifyMaxHp(uint32_t caster, double newMaxHp) {
   if (value == before) return;
   if (hp > value) hp = data->hp = value;
   const Raised inBarUnits(isDeltaInBarUnits_);
-  AnimateHp(TruncateToInt(value - before), 0, caster, 0);
+  AnimateHp(TruncateToInt(std::max(value - before, 0.0)), 0, caster, 0);
 }
 
 void BattleHud::AnimateMp(int32_t deltaMp) {
@@ -255,6 +255,8 @@ float BattleHud::MoveTowards(float current, float target, float delta) const {
 }
 
 namespace {
+const auto kShieldFill =
+    Register<BattleHud::ImageFillHelp>().Step<&BattleHud::ImageFillHelp::UpdateFill>();
 const auto kBars = Extend<BattleHud>()
                        .Property<&BattleHud::GetDirection>("direction")
                        .Method<&BattleHud::ResetHud>()
@@ -275,6 +277,9 @@ const auto kBars = Extend<BattleHud>()
                        .Method<&BattleHud::AnimateFill>()
                        .Method<&BattleHud::SetWidth>()
                        .Method<&BattleHud::SetHeight>()
+                       .Step<&BattleHud::UpdateSpFill>()
+                       .Step<&BattleHud::UpdateBgFill>()
+                       .Step<&BattleHud::DelaySetImageFill>()
                        .Field<&BattleHud::directionOverride>()
                        .Field<&BattleHud::hp_bg>()
                        .Field<&BattleHud::hp_di>()

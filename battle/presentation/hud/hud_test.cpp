@@ -87,6 +87,17 @@ TEST_F(Bars, LargeHealthIsHeldInThousandsAndFollowsItsMaximum) {
   EXPECT_EQ(hud->data->hp_max, 1);
 }
 
+TEST_F(Bars, ALowerMaximumTakesOnlyTheHealthAboveIt) {
+  RunScript(R"(
+    local bar = player:GetRole(7).node.Hud
+    for _, case in ipairs{{1000, 400}, {400, 400}, {300, 300}, {0, 0}} do
+      bar:ModifyMaxHp(7, 1000)
+      bar:ModifyHp(7, case[1])
+      bar:ModifyMaxHp(7, 400)
+      assert(bar.hp == case[2] and bar.data.hp_max == 400, case[1] .. " became " .. bar.hp)
+    end)");
+}
+
 TEST_F(Bars, FullEnergyIsAnnouncedOnceAndShieldsStayInBounds) {
   int announced = 0;
   BattleEvent::OnBattleMpMaxCallback.Add([&](Ref<BattleHud> full) { announced += full == hud; });
