@@ -69,12 +69,11 @@ void SteppedCutscene::Abort() {
   isPlaying = false;
 }
 
-scenix::Routine SteppedCutscene::AwaitInput(float seconds, bool* wasAsked) {
+scenix::Routine SteppedCutscene::AwaitInput(float seconds) {
+  wasAsked_ = false;
   for (float elapsed = 0; elapsed < seconds; elapsed += scenix::Time::Delta()) {
-    if (CheckInput(true)) {
-      if (wasAsked != nullptr) *wasAsked = true;
-      co_return;
-    }
+    wasAsked_ = CheckInput(true);
+    if (wasAsked_) co_return;
     co_await scenix::NextFrame();
   }
 }

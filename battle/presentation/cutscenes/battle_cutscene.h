@@ -48,7 +48,9 @@ class SteppedCutscene : public BattleCutscene {
   void Abort();
   // Until the player asks to go on, which is used up, or the seconds have passed. It doesn't look
   // at the input in the frame in which they have.
-  scenix::Routine AwaitInput(float seconds, bool* wasAsked = nullptr);
+  scenix::Routine AwaitInput(float seconds);
+
+  bool wasAsked_ = false;  // whether it was the player who ended the last such wait
 
  private:
   scenix::Routine PlayToAnEnd();

@@ -58,9 +58,9 @@ Routine Cartoon::ShowImage() {
   bool wasAsked = false;  // then ShowNext has counted already
   if (image && UI::HasItemAt(zh_texs, curIndex) && UI::HasItemAt(en_texs, curIndex)) {
     image->SetTexture((IsChinese() ? zh_texs : en_texs)[static_cast<size_t>(curIndex)]);
-    co_await AwaitInput(waitTime, &wasAsked);
+    co_await AwaitInput(waitTime);
     // A press in the very frame in which the time is up must not skip two pictures.
-    wasAsked = wasAsked || CheckInput(true);
+    wasAsked = wasAsked_ || CheckInput(true);
   }
   if (!wasAsked) ++curIndex;
 }
