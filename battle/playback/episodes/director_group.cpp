@@ -112,34 +112,37 @@ void EpisodeDirectorGroup::Play(const std::shared_ptr<EpisodeAction>& episodeAct
   if (!info) return;
   info->Bind(bindAction);
   info->Play();
-  playingGroup.push_back({info, {episodeAction, skillType, EpisodeState::Playing}});
+  playingGroup.Set(info, {episodeAction, skillType, EpisodeState::Playing});
 }
 
-EpisodeDirectorGroup::Playing* EpisodeDirectorGroup::Find(const std::shared_ptr<Episode>& episode) {
-  for (Playing& playing : playingGroup) {
-    if (playing.second.episode == episode) return &playing;
+EpisodeDirectorGroup::Info EpisodeDirectorGroup::Find(
+    const std::shared_ptr<Episode>& episode) const {
+  for (const auto& [info, play] : playingGroup) {
+    if (play.episode == episode) return info;
   }
   return nullptr;
 }
 
 void EpisodeDirectorGroup::Stop(const std::shared_ptr<Episode>& episode) {
-  if (const Playing* playing = Find(episode)) StopDirector(Info(playing->first));
+  if (const Info info = Find(episode)) StopDirector(info);
 }
 
 void EpisodeDirectorGroup::StopDirector(const Info& directorInfo) {
   Given(directorInfo).Stop();  // its last events may come back here
-  std::erase_if(playingGroup, [&](const Playing& each) { return each.first == directorInfo; });
+  playingGroup.Erase(directorInfo);
   std::erase(idleGroup, directorInfo);
   idleGroup.push_back(directorInfo);
 }
 
 void EpisodeDirectorGroup::LateUpdate() {
-  std::vector<Info> ended;
+  endupGroup.clear();
   for (const auto& [info, play] : playingGroup) {
-    if (!info->IsPlaying() && play.skillState != EpisodeState::Prepare) ended.push_back(info);
+    if (!Given(info).IsPlaying() && play.skillState != EpisodeState::Prepare)
+      endupGroup.push_back(info);
   }
-  bSkillDirty = !ended.empty();
-  for (const Info& info : ended) StopDirector(info);
+  bSkillDirty = !endupGroup.empty();
+  for (const Info& info : std::vector(endupGroup)) StopDirector(info);
+  endupGroup.clear();
 }
 
 bool EpisodeDirectorGroup::IsSkillDirty() const {
@@ -153,27 +156,27 @@ void EpisodeDirectorGroup::Clear() {
     else
       info.Destroy();
   };
-  for (const auto& [info, play] : std::exchange(playingGroup, {})) end(*info);
+  for (const auto& [info, play] : std::exchange(playingGroup, {})) end(Given(info));
   for (const Info& info : std::exchange(idleGroup, {})) end(Given(info));
 }
 
 void EpisodeDirectorGroup::SetSkillType(const std::shared_ptr<Episode>& episode,
                                         SkillType skillType) {
-  if (Playing* playing = Find(episode)) playing->second.skillType = skillType;
+  if (const Info info = Find(episode)) playingGroup[info].skillType = skillType;
 }
 
 bool EpisodeDirectorGroup::IsExistSkillType(SkillType skillType) const {
-  return std::ranges::any_of(
-      playingGroup, [&](const Playing& each) { return each.second.skillType == skillType; });
+  return std::ranges::any_of(playingGroup,
+                             [&](const auto& each) { return each.second.skillType == skillType; });
 }
 
 bool EpisodeDirectorGroup::IsPlayingEpisode() const {
-  return !playingGroup.empty();
+  return !playingGroup.Empty();
 }
 
 std::string EpisodeDirectorGroup::GetPlayingAssetName() const {
   std::string names;
-  for (const auto& [info, play] : playingGroup) names += info->GetPlayingAssetName() + "\n";
+  for (const auto& [info, play] : playingGroup) names += Given(info).GetPlayingAssetName() + "\n";
   return names;
 }
 
@@ -214,7 +217,8 @@ const auto kEpisodeDirectorGroup = Register<Group>()
                                        .Field<&Group::template_>("template")
                                        .Field<&Group::uuidCount>()
                                        .Field<&Group::bSkillDirty>()
-                                       .Field<&Group::idleGroup>();
+                                       .Field<&Group::idleGroup>()
+                                       .Field<&Group::endupGroup>();
 }  // namespace
 
 }  // namespace Druv::Battle

@@ -4,6 +4,7 @@
 
 #include "battle/playback/actors/role.h"
 #include "battle/playback/episodes/episode.h"
+#include "engine/base/ordered_map.h"
 
 namespace Druv::Battle {
 
@@ -65,14 +66,12 @@ class EpisodeDirectorGroup {
   scenix::Ref<scenix::SceneObject> template_;
   int32_t uuidCount = 0;
   bool bSkillDirty = false;
-  std::vector<Info> idleGroup;  // the last one is used first
+  scenix::OrderedMap<Info, PlayableInfo> playingGroup;
+  std::vector<Info> idleGroup;   // the last one is used first
+  std::vector<Info> endupGroup;  // during LateUpdate: those that it takes back
 
  private:
-  using Playing = std::pair<Info, PlayableInfo>;
-
-  Playing* Find(const std::shared_ptr<Episode>& episode);
-
-  std::vector<Playing> playingGroup;
+  Info Find(const std::shared_ptr<Episode>& episode) const;  // null when it doesn't play
 };
 
 }  // namespace Druv::Battle

@@ -14,13 +14,17 @@ namespace {
 constexpr const char* kLiftedLayer = "HudLayer1";
 }
 
+EpisodeDim::EpisodeDim() {
+  operationHandler = {{Operation::Unknown, own_(&EpisodeDim::UnknonwHandler)},
+                      {Operation::Dim, own_(&EpisodeDim::SetTargetsDim)},
+                      {Operation::Light, own_(&EpisodeDim::SetTargetsLight)}};
+}
+
 void EpisodeDim::Play(bool) {
-  if (operation == Operation::Dim)
-    SetTargetsDim(false);
-  else if (operation == Operation::Light)
-    SetTargetsLight(false);
-  else
-    UnknonwHandler(false);
+  const auto* found = operationHandler.Find(operation);
+  if (found == nullptr) return UnknonwHandler(false);
+  const auto handler = *found;  // it may change the table
+  handler(false);
 }
 
 void EpisodeDim::UnknonwHandler(bool) {
@@ -101,6 +105,7 @@ const auto kDim = Register<EpisodeDim, Episode>()
                       .Field<&EpisodeDim::caster>()
                       .Field<&EpisodeDim::targetIdList>()
                       .Field<&EpisodeDim::operation>()
+                      .Field<&EpisodeDim::operationHandler>()
                       .Field<&EpisodeDim::emptyTarget>()
                       .Field<&EpisodeDim::hudCanvas>();
 }  // namespace

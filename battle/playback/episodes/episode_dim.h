@@ -1,6 +1,7 @@
 #pragma once
 
 #include "battle/playback/episodes/episode.h"
+#include "battle/playback/player/own_methods.h"
 #include "engine/base/ordered_map.h"
 #include "engine/frame/routine.h"
 
@@ -17,6 +18,8 @@ enum class DimOperation : int32_t { Unknown = 0, Dim = 1, Light = 2 };
 class EpisodeDim : public Episode {
  public:
   using Operation = DimOperation;
+
+  EpisodeDim();
 
   void Play(bool main) override;
   void Stop() override;
@@ -38,8 +41,12 @@ class EpisodeDim : public Episode {
   uint32_t caster = 0;
   RoleIds targetIdList;
   Operation operation = Operation::Unknown;
+  scenix::OrderedMap<Operation, scenix::Delegate<void(bool bImmediately)>> operationHandler;
   const RoleIds emptyTarget = {};
   scenix::OrderedMap<uint32_t, scenix::Ref<scenix::UICanvas>> hudCanvas;  // those that it added
+
+ private:
+  OwnMethods<EpisodeDim> own_{this};
 };
 
 }  // namespace Druv::Battle

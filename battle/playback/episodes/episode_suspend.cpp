@@ -134,6 +134,15 @@ void EpisodeSuspendNew::RegisterSuspendEndHandler(const Delegate<bool()>& functi
   SuspendHandler.Add(function);
 }
 
+Delegate<bool()> EpisodeSuspendNew::GetSuspendHandler() const {
+  return SuspendHandler.Last();
+}
+
+void EpisodeSuspendNew::SetSuspendHandler(const Delegate<bool()>& function) {
+  SuspendHandler.Clear();
+  SuspendHandler.Add(function);
+}
+
 namespace {
 const auto kMask = Register<EpisodeMask, Episode>()
                        .Method<&EpisodeMask::Stop>()
@@ -157,11 +166,14 @@ const auto kSuspend = Register<EpisodeSuspend, EpisodeMask>()
                           .Method<&EpisodeSuspend::IsPlaying>()
                           .Method<&EpisodeSuspend::Stop>()
                           .Method<&EpisodeSuspend::OnClick>();
-const auto kSuspendNew = Register<EpisodeSuspendNew, EpisodeMask>()
-                             .Method<&EpisodeSuspendNew::Play>()
-                             .Method<&EpisodeSuspendNew::IsPlaying>()
-                             .Method<&EpisodeSuspendNew::Clear>()
-                             .Method<&EpisodeSuspendNew::RegisterSuspendEndHandler>();
+const auto kSuspendNew =
+    Register<EpisodeSuspendNew, EpisodeMask>()
+        .Method<&EpisodeSuspendNew::Play>()
+        .Method<&EpisodeSuspendNew::IsPlaying>()
+        .Method<&EpisodeSuspendNew::Clear>()
+        .Method<&EpisodeSuspendNew::RegisterSuspendEndHandler>()
+        .Property<&EpisodeSuspendNew::GetSuspendHandler, &EpisodeSuspendNew::SetSuspendHandler>(
+            "SuspendHandler");
 }  // namespace
 
 }  // namespace Druv::Battle

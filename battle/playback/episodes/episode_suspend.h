@@ -72,6 +72,10 @@ class EpisodeSuspendNew : public EpisodeMask {
   void Clear() override;
   void RegisterSuspendEndHandler(const scenix::Delegate<bool()>& function);
 
+  // As scripts read and assign it: the one whose answer counts, and one in place of all.
+  scenix::Delegate<bool()> GetSuspendHandler() const;
+  void SetSuspendHandler(const scenix::Delegate<bool()>& function);
+
  private:
   AnsweringEvent<bool> SuspendHandler;
 };

@@ -47,6 +47,7 @@ void EpisodeContainer::Stop() {
 
 void EpisodeContainer::Clear() {
   action = nullptr;
+  Unload();
   EpisodeGroup::Clear();
 }
 

@@ -22,7 +22,7 @@ T Pop(std::vector<T>& stack) {
 
 std::shared_ptr<Role> Factory::CreateRole(Ref<BattlePlayer> player) {
   const auto role = rolePool.empty() ? std::make_shared<Role>(player) : Pop(rolePool);
-  role->player = player;
+  Given(role).player = player;
   return role;
 }
 
@@ -35,7 +35,7 @@ std::shared_ptr<Episode> Factory::CreateEpisode(const Class& type, Ref<BattlePla
   Episodes& pool = pools[&type];
   const auto episode =
       pool.empty() ? FromValue<std::shared_ptr<Episode>>(type.CreateShared()) : Pop(pool);
-  episode->player = player;
+  Given(episode).player = player;
   episode->isPooled_ = false;
   return episode;
 }

@@ -1,9 +1,9 @@
 #pragma once
 
 #include <memory>
-#include <unordered_map>
 #include <vector>
 
+#include "engine/base/ordered_map.h"
 #include "engine/object/class.h"
 #include "engine/object/ref.h"
 
@@ -33,9 +33,7 @@ class Factory {
   const std::vector<std::shared_ptr<Episode>>& GetPool(const scenix::Class& type);
 
   std::vector<std::shared_ptr<Role>> rolePool;
-
- private:
-  std::unordered_map<const scenix::Class*, std::vector<std::shared_ptr<Episode>>> pools;
+  scenix::OrderedMap<const scenix::Class*, std::vector<std::shared_ptr<Episode>>> pools;
 };
 
 }  // namespace Druv::Battle

@@ -93,12 +93,11 @@ class BattleIntroductionBubble : public scenix::Component {
   Label info1, _info1, info2, _info2;  // the second of each pair lies in the first
   Label heroName, words, tipsWord;
   scenix::Ref<scenix::UIImage> camp;
+  scenix::OrderedMap<Frame, BubbleInfo> defaultBubbleInfo;  // the frames as they were made
 
  private:
   void ShowIntroduction(Label outer, Label inner, Text text);
   void Grow(Frame frame, float height, float up = 0);
-
-  scenix::OrderedMap<Frame, BubbleInfo> defaultBubbleInfo;
 };
 
 }  // namespace Druv::Battle

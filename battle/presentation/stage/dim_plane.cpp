@@ -72,11 +72,13 @@ void DimPlaneRenderer::RemoveDimObject(Ref<scenix::SceneObject> obj) {
   if (!Config::EnableDimEffect || !dimRendererSet.Contains(obj)) return;
   const auto info = dimRendererSet[obj];
   dimRendererSet.Erase(obj);
-  info->ResetSortingLayer(false, player);
+  if (info) info->ResetSortingLayer(false, player);
 }
 
 void DimPlaneRenderer::ResetSortingLayer(bool foceDim) {
-  for (const auto& [root, info] : dimRendererSet) info->ResetSortingLayer(foceDim, player);
+  for (const auto& [root, info] : decltype(dimRendererSet)(dimRendererSet)) {
+    if (info) info->ResetSortingLayer(foceDim, player);
+  }
 }
 
 Ref<Renderer> DimPlaneRenderer::GetDimPlaneRenderer() {

@@ -194,6 +194,7 @@ std::shared_ptr<Manager::SnapshotInfo> Manager::GetCachedSnapshot(Object gameObj
 
 void Manager::Clear() {
   for (const auto& [node, info] : std::exchange(snapshotCached, {})) {
+    if (!info) continue;
     RenderTarget::ReleaseTemporary(std::exchange(info->renderTexture, nullptr));
     scenix::DestroyImmediate(std::exchange(info->mesh, nullptr));
   }
@@ -270,6 +271,10 @@ const auto kManager = scenix::Register<Manager, scenix::Component>()
                           .Field<&Manager::displayMaterail>()
                           .Field<&Manager::snapshotCamera>()
                           .Field<&Manager::snapshot_layer>()
+                          .Field<&Manager::edgeLinkSet>()
+                          .NotStored()
+                          .Field<&Manager::tmpVerticesSet>()
+                          .NotStored()
                           .Method<&Manager::Awake>()
                           .Method<&Manager::OnDestroy>()
                           .Method<&Manager::Snapshot>()

@@ -100,16 +100,15 @@ class NodeSnapshotManager : public scenix::Component {
   scenix::Ref<scenix::Material> displayMaterail;
   scenix::Ref<scenix::Camera> snapshotCamera;
   int32_t snapshot_layer = -1;
+  scenix::OrderedMap<Object, std::shared_ptr<SnapshotInfo>> snapshotCached;  // by the node's object
+  EdgeLinks edgeLinkSet;  // these two: of the last frame whose corners were looked for
+  std::vector<int32_t> tmpVerticesSet;
 
  private:
   scenix::Ref<scenix::RenderTarget> TakePicture(Object node, const scenix::Bounds& frame);
   void MakeDisplay(SnapshotInfo& info, const BattleActorNode& source, const scenix::Bounds& frame);
   void MapPicture(SnapshotInfo& info, const scenix::Bounds& frame) const;
   std::vector<scenix::Vector2> FindCorners(const std::vector<int32_t>& triangles);
-
-  scenix::OrderedMap<Object, std::shared_ptr<SnapshotInfo>> snapshotCached;
-  EdgeLinks edgeLinkSet;
-  std::vector<int32_t> tmpVerticesSet;
 };
 
 }  // namespace Druv::Battle
