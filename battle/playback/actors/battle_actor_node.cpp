@@ -18,6 +18,9 @@ constexpr int32_t kSortingOrdersOfANode = 1000;
 }
 
 void BattleActorNode::AttachActor(Model actor, bool needLoadEffect, bool useMeshSimplify) {
+  // Layouts are pooled, and a clip may have left the node at any scale.
+  if (!authoredScale_) authoredScale_ = GetTransform()->GetLocalScale();
+  GetTransform()->SetLocalScale(*authoredScale_);
   card = CardOf(actor);
   if (manager && manager->hub) {
     const std::vector<float>& scales = manager->hub->layerScale;

@@ -1,5 +1,7 @@
 #pragma once
 
+#include <optional>
+
 #include "battle/playback/actors/actor_node_base.h"
 #include "battle/presentation/bubbles/bubble_style.h"
 
@@ -36,6 +38,9 @@ class BattleActorNode : public ActorNodeBase {
   int32_t Position = -1;                // set by its manager
   scenix::Ref<scenix::Transform> row;   // the anchor of its row
   scenix::Ref<scenix::Transform> area;  // and of its side of the field
+
+ private:
+  std::optional<scenix::Vector3> authoredScale_;  // as its first model found it
 };
 
 }  // namespace Druv::Battle

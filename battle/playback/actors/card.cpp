@@ -6,6 +6,7 @@
 #include "battle/playback/actors/battle_actor_node.h"
 #include "battle/playback/actors/card_config.h"
 #include "battle/playback/actors/card_mesh_simplify.h"
+#include "battle/playback/actors/card_snapshot.h"
 #include "battle/playback/actors/card_utility.h"
 #include "engine/animation/animator.h"
 #include "engine/base/guard.h"
@@ -79,6 +80,11 @@ void Card::Initialize() {
   shadowMaterials.clear();
   CardUtility::InstantiateMaterial(PresentAs<Renderer>(skinnedMeshes), materials);
   CardUtility::InstantiateShadow(PresentAs<Renderer>(skinnedMeshes), shadowMaterials);
+  asMade_ = std::make_shared<CardSnapshot>(*this);
+}
+
+void Card::Renew() {
+  if (asMade_) asMade_->Restore();
 }
 
 void Card::Start() {
@@ -216,6 +222,13 @@ Ref<Card> Card::GetAvatarCard() {
 }
 
 namespace {
+const auto kParts = Register<Card::CollectContext>()
+                        .Field<&Card::CollectContext::processed>()
+                        .Field<&Card::CollectContext::sprites>()
+                        .Field<&Card::CollectContext::particleSystems>()
+                        .Field<&Card::CollectContext::particles>()
+                        .Field<&Card::CollectContext::meshes>()
+                        .Field<&Card::CollectContext::skinnedMesh>();
 const auto kCard = Register<Card, Component>()
                        .Method<&Card::Awake>()
                        .Method<&Card::Start>()

@@ -2,6 +2,7 @@
 
 #include <cstdint>
 #include <memory>
+#include <optional>
 #include <string>
 #include <vector>
 
@@ -27,7 +28,9 @@ class BaseLoadGameObject_Loader;
 
 namespace Druv::Battle {
 
+class Card;
 class CardConfig;
+class CardSnapshot;
 struct ActingConfig;
 
 // What Card::Reset has to undo; bits.
@@ -42,10 +45,39 @@ enum class CardResetting {
   SpriteAlpha = 128  // only recorded
 };
 
+// The fields of a card that change while it is in use. A CardSnapshot puts them back as a whole, so
+// a new one of that kind belongs here.
+struct CardState {
+  template <class Key, class T>
+  using Map = scenix::OrderedMap<Key, T>;
+  using RendererRef = scenix::Ref<scenix::Renderer>;
+  using MaterialRef = scenix::Ref<scenix::Material>;
+
+  float thisOrderSize = 0;  // the scale of its row band
+  std::shared_ptr<ActingConfig> actConfig;
+  scenix::Ref<Card> avatar;
+  int32_t resetFlag = 0;
+  bool isSimpleShadow = false;
+  bool enableShadow = true;
+  std::optional<float> speedBeforeClips;  // the animator's, while clips hold it that give it back
+
+  // What renderers had before the simple shadow took their shadow materials.
+  Map<RendererRef, std::vector<MaterialRef>> sourceMaterials;
+  // And before SetupTempMaterial: by their name, and by themselves, as parts may share a name.
+  Map<std::string, MaterialRef> OriMatRecord;
+  Map<RendererRef, MaterialRef> swappedMaterials;
+
+  // For the next Update.
+  scenix::Vector3 setPos{0};
+  scenix::Quaternion setRote{1, 0, 0, 0};
+  scenix::Vector3 setSize{0};
+  bool isTransDirt = false;
+};
+
 // A character model as battles see it: its place on a node, its looks, and the points where things
 // attach. It has its own instances of the model's materials. Models are pooled, so every change of
 // look is marked, and Reset undoes what is marked. Masks have a bit for each layer. Main thread.
-class Card : public scenix::Component {
+class Card : public scenix::Component, public CardState {
  public:
   template <class T>
   using Refs = std::vector<scenix::Ref<T>>;
@@ -74,6 +106,7 @@ class Card : public scenix::Component {
   // ---- Life and place (card.cpp) ----
 
   void Initialize();
+  void Renew();     // as Initialize found it; for whoever takes it out of a pool
   void Released();  // when it leaves its node
   void Clear();     // at its end
   // Puts the model under `space`, at the scale of the row band that `order` lies in.
@@ -167,25 +200,13 @@ class Card : public scenix::Component {
   scenix::OrderedMap<int32_t, Materials> materials;  // its own, by their object's layer
   Materials shadowMaterials;
   scenix::OrderedMap<std::string, scenix::Ref<scenix::Transform>> boneCache;
-  // What renderers had before SetupTempMaterial, by their name.
-  scenix::OrderedMap<std::string, scenix::Ref<scenix::Material>> OriMatRecord;
 
-  float thisOrderSize = 0;  // the scale of its row band
-  std::shared_ptr<ActingConfig> actConfig;
-  scenix::Ref<Card> avatar;
-  int32_t resetFlag = 0;
-  bool isSimpleShadow = false;
-  bool enableShadow = true;
   scenix::Ref<scenix::SceneObject> standEffectObject;
   scenix::Ref<scenix::SceneObject> simpleShadowObject;
   std::shared_ptr<Base::BaseLoadGameObject_Loader> standEffectObj_Loader;
   std::shared_ptr<Base::BaseLoadGameObject_Loader> simpleShadowObj_Loader;
 
-  Vector3 setPos{0};
-  scenix::Quaternion setRote{1, 0, 0, 0};
-  Vector3 setSize{0};
-  bool isTransDirt = false;
-  TransUpdatingHandle TransUpdating;  // called when these have been applied
+  TransUpdatingHandle TransUpdating;  // called when a pending place has been applied
 
  private:
   bool IsMarked(CardResetting resetting) const;
@@ -194,10 +215,7 @@ class Card : public scenix::Component {
   void TakeSimpleShadow(const scenix::Ref<scenix::Object>& object);
   void TakeStandEffect(const scenix::Ref<scenix::Object>& object);
 
-  // What renderers had before the simple shadow took their shadow materials.
-  scenix::OrderedMap<scenix::Ref<scenix::Renderer>, Materials> sourceMaterials;
-  // OriMatRecord by the renderer itself: parts may share a name.
-  scenix::OrderedMap<scenix::Ref<scenix::Renderer>, scenix::Ref<scenix::Material>> swapped_;
+  std::shared_ptr<const CardSnapshot> asMade_;
 };
 
 }  // namespace Druv::Battle

@@ -12,9 +12,18 @@ namespace Druv::Battle {
 
 class CardMeshSimplify;
 
+// A model's current points, from its root along the world's axes.
+struct CardOffsets {
+  scenix::Vector3 oriAnchor{0};
+  scenix::Vector3 oriShifaPoint{0};
+  scenix::Vector3 oriShoujiPoint{0};
+  scenix::Vector3 oriBuffHeadPoint{0};
+  scenix::Vector3 oriBuffCenterPoint{0};
+};
+
 // What is authored of a character model, on its root: its size, and the points where things attach.
 // It gives its object a Card.
-class CardConfig : public scenix::Component {
+class CardConfig : public scenix::Component, public CardOffsets {
  public:
   using Vector3 = scenix::Vector3;
   enum class Alignment { Model_3D = 0 };
@@ -37,12 +46,6 @@ class CardConfig : public scenix::Component {
   Vector3 frontPosition{0, 1, 0};
   std::string standEffectPath;
 
-  // The current offsets from the model's root, along the world's axes.
-  Vector3 oriAnchor{0};
-  Vector3 oriShifaPoint{0};
-  Vector3 oriShoujiPoint{0};
-  Vector3 oriBuffHeadPoint{0};
-  Vector3 oriBuffCenterPoint{0};
   Vector3 oriFrontPosition{0};  // only kept
 
   Alignment aligment = Alignment::Model_3D;

@@ -42,6 +42,14 @@ void SetFloat(const Card& card, ShaderProperty property, float value) {
   ForEachMaterial(card, [&](Material& material) { material.SetFloat(property, value); });
 }
 
+void SetKeyword(const Card& card, const std::string& keyword, ShaderProperty uniform, bool on) {
+  ForEachMaterial(card, [&](Material& material) {
+    if (!material.HasProperty(uniform)) return;
+    material.SetFloat(uniform, on ? 1 : 0);
+    material.SetKeyword(keyword, on);
+  });
+}
+
 Card::Refs<SkinnedMeshRenderer> AllSkins(const Card& card) {
   return card.GetSceneObject()->GetComponentsInChildren<SkinnedMeshRenderer>(Include::Inactive);
 }
@@ -86,20 +94,18 @@ void Card::SetSpriteAlpha(float alpha, int32_t mask) {
 }
 
 void Card::SwitchKeyword(const std::string& keyword, const std::string& uniform, bool on) {
-  const ShaderProperty property(uniform);
-  ForEachMaterial(*this, [&](Material& material) {
-    if (!material.HasProperty(property)) return;
-    material.SetFloat(property, on ? 1 : 0);
-    material.SetKeyword(keyword, on);
-  });
+  if (on)
+    EnableKeyword(keyword, uniform);
+  else
+    DisableKeyword(keyword, uniform);
 }
 
 void Card::EnableKeyword(const std::string& keyword, const std::string& uniform) {
-  SwitchKeyword(keyword, uniform, true);
+  SetKeyword(*this, keyword, uniform, true);
 }
 
 void Card::DisableKeyword(const std::string& keyword, const std::string& uniform) {
-  SwitchKeyword(keyword, uniform, false);
+  SetKeyword(*this, keyword, uniform, false);
 }
 
 void Card::ChangeRenderQueue(int32_t value) {
@@ -110,14 +116,15 @@ void Card::ChangeRenderQueue(int32_t value) {
 
 void Card::SetupTempMaterial(Ref<Material> material) {
   for (const auto& skin : AllSkins(*this)) {
-    if (!swapped_.Contains(skin)) swapped_.Set(skin, skin->GetSharedMaterial());
-    if (!OriMatRecord.Contains(skin->GetName())) OriMatRecord.Set(skin->GetName(), swapped_[skin]);
+    if (!swappedMaterials.Contains(skin)) swappedMaterials.Set(skin, skin->GetSharedMaterial());
+    if (!OriMatRecord.Contains(skin->GetName()))
+      OriMatRecord.Set(skin->GetName(), swappedMaterials[skin]);
     skin->SetSharedMaterial(material);
   }
 }
 
 void Card::RestoreOriginMaterial() {
-  for (const auto& [skin, material] : std::exchange(swapped_, {})) {
+  for (const auto& [skin, material] : std::exchange(swappedMaterials, {})) {
     if (skin) skin->SetSharedMaterial(material);
   }
   OriMatRecord.Clear();

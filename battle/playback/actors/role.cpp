@@ -5,10 +5,12 @@
 #include "battle/playback/actors/battle_actor_node.h"
 #include "battle/playback/actors/card.h"
 #include "battle/playback/actors/card_config.h"
+#include "battle/playback/actors/card_snapshot.h"
 #include "battle/playback/episodes/episode_action.h"
 #include "battle/playback/layout/battle_component_hub.h"
 #include "battle/playback/player/battle_player.h"
 #include "battle/presentation/hud/battle_hud.h"
+#include "battle/presentation/hud/hud_manager.h"
 #include "engine/audio/audio_source.h"
 #include "engine/object/given.h"
 #include "engine/object/register.h"
@@ -24,15 +26,6 @@ int Bits(Role::State state) {
   return static_cast<int>(state);
 }
 
-// A reset leaves a card as the pool wants it. One that stays on its node needs back what it got
-// there.
-void RestoreAttachment(Card& card, bool hasSimpleShadow) {
-  if (card.config) card.config->SetCurScale(card.config->size * card.thisOrderSize);
-  if (hasSimpleShadow) card.EnableSimpleShadow(true);
-  card.EnableShadow(true);
-  if (!card.standEffectObject) card.LoadStandEffect();
-}
-
 }  // namespace
 
 Role::Role(Ref<BattlePlayer> player) : player(player) {
@@ -44,6 +37,7 @@ void Role::Init() {}
 void Role::Init(uint32_t id) {
   this->id = id;
   loadingState = LoadingState::Unloaded;
+  start_ = {};
 }
 
 void Role::Init(uint32_t id, const std::string& res, int32_t pos) {
@@ -52,7 +46,9 @@ void Role::Init(uint32_t id, const std::string& res, int32_t pos) {
   position = pos;
   roleState = State::Unknown;
   bubbleData->valid = false;
-  hudData->bossHpData->data.clear();  // of the battle that used this object before
+  // Nothing stays of the battle that used this object before.
+  static_cast<BattleHudValues&>(*hudData) = {};
+  *hudData->bossHpData = {};
 }
 
 void Role::Init(uint32_t id, const std::string& res, const std::shared_ptr<Role>& master) {
@@ -74,6 +70,7 @@ void Role::SetHud(uint32_t id, int32_t hp, int32_t mp, int32_t maxhp, int32_t ma
   data.mp_max = static_cast<float>(std::max(maxmp, 1));
   data.bossHpData->isBoss = isBoss;
   data.sp_max = static_cast<float>(data.hp_max);
+  start_.values = data;
 }
 
 void Role::SetBossData(double hpStart, double hpEnd) {
@@ -100,14 +97,29 @@ void Role::Clear() {
   isSimpleShadow = false;
 }
 
+void Role::SavePlayState() {
+  start_ = {IsDead() ? State::Dead : State::Unknown, *hudData, {}, {}};
+  if (node) start_.place = TransformSnapshot::Of(*node->GetTransform());
+  if (const auto card = GetCard()) start_.model = std::make_shared<CardSnapshot>(*card);
+}
+
 void Role::Reset() {
-  if (node) {
-    node->NotifyRevive();
-    node->Reset();
-    node->InitAnimatior();
+  StopAllDirector();
+  roleState = start_.state;
+  static_cast<BattleHudValues&>(*hudData) = start_.values;
+  if (!node) return;
+
+  if (!IsDead()) node->NotifyRevive();
+  node->Reset();
+  if (start_.place) start_.place->Restore(*node->GetTransform());
+  if (start_.model) start_.model->Restore();
+  node->InitAnimatior();
+  if (const auto card = GetCard()) {
+    card->EnableShadow(card->enableShadow);  // the simple one is an object of its own
+    if (!IsDead() && !card->standEffectObject) card->LoadStandEffect();
   }
-  if (const auto card = GetCard()) RestoreAttachment(*card, isSimpleShadow);
-  roleState = State::Unknown;
+  const auto hud = GetHud();
+  if (hud && hud->manager && hud->HasData() && !hud->GetIsSkipResetHud()) hud->ResetHud();
 }
 
 void Role::LateUpdate() {}

@@ -2,10 +2,12 @@
 
 #include <cstdint>
 #include <memory>
+#include <optional>
 #include <string>
 
 #include "battle/playback/actors/role_data.h"
 #include "battle/playback/loading/loading_task.h"
+#include "battle/presentation/effects/transform_snapshot.h"
 #include "engine/base/delegate.h"
 #include "engine/object/ref.h"
 
@@ -23,6 +25,7 @@ class BattleActorNode;
 class BattleHud;
 class BattlePlayer;
 class Card;
+class CardSnapshot;
 class Episode;
 class EpisodeAction;
 
@@ -67,7 +70,10 @@ class Role : public LoadingTask {
   void InternalUnload();
 
   void Clear();  // before it goes back to the factory
-  void Reset();  // for a replay: alive, and as it looked at the start
+  // The start of a replay: its state, its bar's values, its node's place and all of its model. The
+  // player saves it when loading ends, and Reset goes back to it.
+  void SavePlayState();
+  void Reset();
   void LateUpdate();
 
   bool IsDead() const;
@@ -112,12 +118,21 @@ class Role : public LoadingTask {
   bool isSimpleShadow = false;
 
  private:
+  struct Start {
+    State state = State::Unknown;
+    BattleHudValues values;
+    std::optional<TransformSnapshot> place;  // of the node
+    std::shared_ptr<const CardSnapshot> model;
+  };
+
   bool TakeModel(const std::string& requested, scenix::Ref<scenix::SceneObject> model);
   void Attach(scenix::Ref<scenix::SceneObject> model);
   void DetachKeepingPlace();
   void GiveBackModel();
   scenix::Ref<BattleActorNode> FindNode() const;
   void TakeNode();
+
+  Start start_;
 };
 
 }  // namespace Druv::Battle

@@ -22,7 +22,7 @@ struct BattleHudBossHpData {
 };
 
 // What a role's bar shows.
-struct BattleHudData {
+struct BattleHudValues {
   uint32_t id = 0;
   double hp = 0;
   double hp_max = 1;
@@ -34,6 +34,9 @@ struct BattleHudData {
   int32_t level = 0;
   std::string faction;
   bool isLargeHp = false;  // `hp` and `hp_max` are in thousands
+};
+
+struct BattleHudData : BattleHudValues {
   const std::shared_ptr<BattleHudBossHpData> bossHpData = std::make_shared<BattleHudBossHpData>();
 };
 

@@ -77,7 +77,10 @@ void Role::LoadDefault() {
 void Role::Attach(Ref<SceneObject> model) {
   DetachKeepingPlace();
   loadingState = LoadingState::Loaded;
-  if (model) model->SetActive(true);
+  if (model) {
+    model->SetActive(true);
+    if (const auto card = model->GetComponent<Card>()) card->Renew();
+  }
   Guard([&] { InternalLoad(model); });
 }
 
@@ -116,6 +119,7 @@ void Role::InternalLoad(Ref<SceneObject> go) {
   if (go) go->SetActive(true);
   if (node) TakeNode();
   if (const auto hud = GetHud()) hud->SetData(hudData);
+  SavePlayState();  // it may arrive after the loading's end
   if (player && go) player->RoleLoaded(Shared(this));
 }
 
@@ -141,6 +145,8 @@ void Role::InternalUnload() {
     node->DettachActor();
   }
   GiveBackModel();
+  start_.place.reset();
+  start_.model = nullptr;
   if (node) node->role = nullptr;
   res.clear();
   audio = nullptr;

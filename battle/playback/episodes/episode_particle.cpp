@@ -1,6 +1,7 @@
 #include "battle/playback/episodes/episode_particle.h"
 
 #include "battle/playback/layout/battle_component_hub.h"
+#include "battle/presentation/effects/pooled_effect.h"
 #include "engine/effects/particle_system.h"
 #include "engine/frame/time.h"
 #include "engine/object/register.h"
@@ -52,7 +53,7 @@ Ref<SceneObject> EpisodeParticle::GetTemplate() {
 
 bool EpisodeParticle::TakeInstance(Ref<Transform> parent) {
   GiveBackInstance();
-  instance = GameObjectPool::GetPrefabPoolGameObject(GetTemplate(), poolType_, parent, false);
+  instance = TakeAsNew(GetTemplate(), poolType_, parent);
   if (!instance || !instance->gameObject) return false;
   particle = instance->gameObject->GetComponent<ParticleSystem>();
   return true;

@@ -1,7 +1,10 @@
 #include "battle/playback/loading/background_loader.h"
 
+#include <optional>
+
 #include "battle/playback/layout/battle_component_hub.h"
 #include "battle/playback/player/battle_player.h"
+#include "battle/presentation/effects/look_snapshot.h"
 #include "engine/draw/sprite_renderer.h"
 #include "engine/math/chance.h"
 #include "engine/object/register.h"
@@ -11,6 +14,25 @@
 namespace Druv::Battle {
 
 using namespace scenix;
+
+// On a pooled background: how it was when the first battle took it.
+class BattleBackgroundOrigin : public Component {
+ public:
+  std::optional<LookSnapshot> look;
+};
+
+namespace {
+
+// Battles move, darken and grey it, and may be cleared at any moment of that.
+void RenewBackground(const Ref<SceneObject>& object) {
+  const auto origin = object->GetComponent<BattleBackgroundOrigin>();
+  if (origin && origin->look)
+    origin->look->Restore();
+  else
+    object->AddComponent<BattleBackgroundOrigin>()->look.emplace(object);
+}
+
+}  // namespace
 
 std::string BattleBackgroundDirectory::SelectBackround() const {
   if (names.empty()) return {};
@@ -31,15 +53,13 @@ void BattleBackgroundLoader::Take(Object object) {
   place->SetParent(player->hub->BackGroundRoot, false);
   background = object;
   object->SetActive(true);
-  pooledPosition_ = place->GetLocalPosition();
+  RenewBackground(object);
   place->SetPosition(place->GetPosition() + Vector3(0, Yoffset, 0));
   gray = object->GetComponent<UI::ImageGray>();
   renderer = object->GetComponent<SpriteRenderer>();
 }
 
 void BattleBackgroundLoader::Unload() {
-  // Else the offsets of all battles that use this object would add up.
-  if (background) background->GetTransform()->SetLocalPosition(pooledPosition_);
   GiveBack(background);
 }
 
@@ -55,6 +75,7 @@ void BattleBackgroundLoader::SetColor(const Color& color) {
 
 namespace {
 using L = BattleBackgroundLoader;
+const auto kOrigin = Register<BattleBackgroundOrigin, Component>();
 const auto kBattleBackgroundDirectory = Register<BattleBackgroundDirectory, DataAsset>()
                                             .Method<&BattleBackgroundDirectory::SelectBackround>()
                                             .Field<&BattleBackgroundDirectory::names>();

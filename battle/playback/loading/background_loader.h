@@ -44,8 +44,6 @@ class BattleBackgroundLoader : public StageLoader {
 
  private:
   void Take(Object object) override;
-
-  scenix::Vector3 pooledPosition_{0};
 };
 
 }  // namespace Druv::Battle

@@ -11,6 +11,7 @@
 #include "battle/presentation/bubbles/skill_detail_bubble.h"
 #include "battle/presentation/bubbles/static_bubble.h"
 #include "battle/presentation/bubbles/talking_bubble.h"
+#include "battle/presentation/effects/pooled_effect.h"
 #include "battle/presentation/hud/canvas_point.h"
 #include "engine/base/text.h"
 #include "engine/draw/camera.h"
@@ -163,8 +164,7 @@ void Manager::ShowInLocalization(Node node, int32_t state, Text tipStr) {
 void Manager::Show(Template bubble, const std::shared_ptr<BattleBubbleData>& data,
                    const Vector3& pos, int32_t state, Text tipStr) {
   DestroyBattleIntroductionBubble();
-  bubbleGo = GameObjectPool::GetPrefabPoolGameObject(bubble, PoolType::IntroductionBubble,
-                                                     GetTransform(), false);
+  bubbleGo = TakeAsNew(bubble, PoolType::IntroductionBubble, GetTransform());
   const auto open = GetOpenIntroduction();
   if (!open) return;
   open->manager = this;

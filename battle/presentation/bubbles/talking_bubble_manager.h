@@ -61,6 +61,7 @@ class BattleTalkingBubbleManager : public BattleComponent {
   scenix::Ref<BattleTalkingBubbleStyle> style;
   scenix::Ref<BattleTalkingBubbleCollection> collection;
   StaticBubbles staticBubbles;  // one named "any_3" belongs to entry 3 of the actors' nodes
+  scenix::OrderedMap<Node, StaticBubbles> staticBubbleIndex;
   Template introductionBubble;  // only kept
 
   std::vector<scenix::Ref<BattleTalkingBubble>> dynamicBubbles;
@@ -73,8 +74,6 @@ class BattleTalkingBubbleManager : public BattleComponent {
   void IndexStaticBubbles();
   void PlaceAt(Template bubble, const scenix::Vector3& pos);
   scenix::Ref<BattleIntroductionBubble> GetOpenIntroduction() const;
-
-  scenix::OrderedMap<Node, StaticBubbles> staticBubbleIndex;
 };
 
 }  // namespace Druv::Battle

@@ -8,6 +8,7 @@
 #include "battle/playback/actors/role.h"
 #include "battle/playback/player/battle_player.h"
 #include "battle/presentation/buffs/particle_buff.h"
+#include "battle/presentation/effects/pooled_effect.h"
 #include "engine/base/log.h"
 #include "engine/object/given.h"
 #include "engine/object/register.h"
@@ -49,8 +50,7 @@ BuffFxController::Fx BuffFxController::PlayFx(Ref<SceneObject> prefab) const {
   const auto role = player && prefab ? player->GetRole(nodeId, true) : nullptr;
   const auto card = role ? role->GetCard() : nullptr;
   if (!card) return nullptr;
-  const Fx fx = GameObjectPool::GetPrefabPoolGameObject(prefab, PoolType::BuffFx,
-                                                        card->GetTransform(), false);
+  const Fx fx = TakeAsNew(prefab, PoolType::BuffFx, card->GetTransform());
   if (!fx || !fx->gameObject) return nullptr;
   fx->gameObject->GetTransform()->SetLocalPosition(scenix::Vector3(0));
   if (const auto buff = fx->gameObject->GetComponent<ParticleBuff>()) {

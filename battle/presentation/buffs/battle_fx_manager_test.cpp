@@ -36,6 +36,26 @@ TEST_F(BuffFxTest, ALevelShowsUntilItsLastReferenceGoes) {
   EXPECT_EQ(Shown("Ice"), 1u);
 }
 
+TEST_F(BuffFxTest, APooledEffectHasTheSizeOfItsPresentBearer) {
+  RunScript(
+      "CS.Druv.Base.BattleObjectPool.GetPrefabPool():SetActive(CS.Druv.Base.PoolType.BuffFx, "
+      "true)");
+  Object first;
+  for (const uint32_t actor : {1, 7, 1}) {
+    const float size = CardOf(actor)->thisOrderSize;
+    fire->GetTransform()->SetLocalScale(scenix::Vector3(size));  // as the episode does
+    Fx().AddBuffFx(actor, 10, 1, fire);
+    const Object effect =
+        CardOf(actor)->GetSceneObject()->GetComponentInChildren<ParticleBuff>()->GetSceneObject();
+    if (!first) first = effect;
+    EXPECT_EQ(effect, first);
+    EXPECT_NEAR(effect->GetTransform()->GetLocalScale().x *
+                    CardOf(actor)->GetTransform()->GetLocalScale().x,
+                size, 1e-5);
+    Fx().RemoveBuffFx(actor, 10, 1);
+  }
+}
+
 TEST_F(BuffFxTest, ATemplateIsNeverShownTwiceInAStyle) {
   Fx().AddBuffFx(7, 10, 1, fire);
   Fx().AddBuffFx(7, 11, 1, fire);

@@ -4,6 +4,7 @@
 #include <limits>
 #include <utility>
 
+#include "battle/presentation/effects/pooled_effect.h"
 #include "engine/audio/audio_source.h"
 #include "engine/base/log.h"
 #include "engine/draw/camera.h"
@@ -60,8 +61,7 @@ void BattleOutsideScene::TakeLoaded(const AssetLoader_Loader& loader,
 
 void BattleOutsideScene::SetInfo(Ref<scenix::SceneObject> obj, const LoadedCallback& callback) {
   GiveBackCinematic();
-  objectInfo =
-      GameObjectPool::GetPrefabPoolGameObject(obj, PoolType::OutsideSkill, GetTransform(), false);
+  objectInfo = TakeAsNew(obj, PoolType::OutsideSkill, GetTransform());
   if (objectInfo) targetObject = objectInfo->gameObject;
   Ref<scenix::Director> director;
   if (targetObject) {

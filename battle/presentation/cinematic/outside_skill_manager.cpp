@@ -7,6 +7,7 @@
 #include "battle/playback/actors/role.h"
 #include "battle/playback/loading/background_loader.h"
 #include "battle/playback/player/battle_player.h"
+#include "battle/presentation/effects/pooled_effect.h"
 #include "battle/presentation/hud/battle_hud.h"
 #include "core/runtime/static_cleanup.h"
 #include "engine/base/log.h"
@@ -72,8 +73,7 @@ std::shared_ptr<Role> OutsideSkillManagerBase::PlaceBanner(SkillNameInfo& info,
   const auto parent = followsBar ? role->node->Hud->GetTransform() : GetTransform();
 
   RemoveBanner(info);
-  info.objectInfo =
-      GameObjectPool::GetPrefabPoolGameObject(prefab, PoolType::IntroductionBubble, parent, false);
+  info.objectInfo = TakeAsNew(prefab, PoolType::IntroductionBubble, parent);
   const auto object = info.objectInfo ? info.objectInfo->gameObject : nullptr;
   info.ui = object ? object->GetComponent<BattleSkillName>() : nullptr;
   // One that can't run would never end the highlight.
@@ -107,8 +107,17 @@ void OutsideSkillManagerBase::SetHighLight(const std::shared_ptr<Role>& targetRo
 }
 
 void OutsideSkillManagerBase::EndHighLight(uint32_t casterID) const {
-  if (const auto role = player ? player->GetRole(casterID, true) : nullptr)
-    SetHighLight(role, false);
+  SetHighLight(player ? player->GetRole(casterID, true) : nullptr, false);
+}
+
+template <class Cache>
+void OutsideSkillManagerBase::EndShows(const Cache& cache) {
+  for (const auto& [key, info] : Cache(cache)) {
+    if (!info || !info->objectInfo) continue;
+    RemoveBanner(*info);
+    if (skillEditorCaster == kNoEditor) SetHighLight(nullptr, false);
+  }
+  if (director) StopPlay();
 }
 
 void Older::SetSkillInfoData(uint32_t casterID, Text name, Colors keyColor, Text imageName) {
@@ -145,10 +154,12 @@ void Older::RemoveSkillInfoData(uint32_t casterID) {
     skillInfoCache.Erase(skillEditorCaster);
 }
 
+void Older::Reset() {
+  EndShows(skillInfoCache);
+}
+
 void Older::Clear() {
-  for (const auto& [key, info] : std::exchange(skillInfoCache, {})) {
-    if (info) RemoveBanner(*info);
-  }
+  EndShows(std::exchange(skillInfoCache, {}));
   CinematicPlayer::Clear();
 }
 
@@ -177,10 +188,12 @@ void Newer::RemoveSkillInfoData(uint32_t casterID, Text res) {
   EndHighLight(casterID);
 }
 
+void Newer::Reset() {
+  EndShows(skillInfoCache);
+}
+
 void Newer::Clear() {
-  for (const auto& [key, info] : std::exchange(skillInfoCache, {})) {
-    if (info) RemoveBanner(*info);
-  }
+  EndShows(std::exchange(skillInfoCache, {}));
   CinematicPlayer::Clear();
 }
 
@@ -193,6 +206,7 @@ auto RegisterManager() {
       .template Method<&Manager::SetSkillInfoData>()
       .template Method<&Manager::ShowSkillInfo>()
       .template Method<&Manager::RemoveSkillInfoData>()
+      .template Method<&Manager::Reset>()
       .template Method<&Manager::Clear>();
 }
 

@@ -39,6 +39,8 @@ class OutsideSkillManagerBase : public CinematicPlayer {
   std::shared_ptr<Role> PlaceBanner(SkillNameInfo& info, Text objectName) const;
   static void RemoveBanner(SkillNameInfo& info);
   void EndHighLight(uint32_t casterID) const;
+  template <class Cache>
+  void EndShows(const Cache& cache);  // its banners with their highlight, and the cinematic
 };
 
 // The one that timelines drive. It has one banner for each caster.
@@ -49,6 +51,7 @@ class BattleOutsideSkillManager : public OutsideSkillManagerBase {
   void ShowSkillInfo(uint32_t casterID, Text objectName);
   void RemoveSkillInfoData(uint32_t casterID);  // the banner; its data stays
 
+  void Reset() override;
   void Clear() override;
 
   static inline scenix::OrderedMap<uint32_t, Info> skillInfoCache;
@@ -62,6 +65,7 @@ class BattleOutsideSkillManagerNew : public OutsideSkillManagerBase {
   void ShowSkillInfo(uint32_t casterID, Text res, Text objectName);  // nothing without data
   void RemoveSkillInfoData(uint32_t casterID, Text res);             // the banner; its data stays
 
+  void Reset() override;
   void Clear() override;
 
   static inline scenix::OrderedMap<std::string, Info> skillInfoCache;  // by "res_caster"

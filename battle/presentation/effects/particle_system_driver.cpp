@@ -7,6 +7,7 @@
 #include "battle/playback/layout/animator_hub.h"
 #include "battle/presentation/effects/particle_config.h"
 #include "battle/presentation/effects/particle_utility.h"
+#include "battle/presentation/effects/pooled_effect.h"
 #include "battle/presentation/effects/skill_effect_config.h"
 #include "battle/presentation/effects/transform_snapshot.h"
 #include "battle/presentation/register_global.h"
@@ -33,8 +34,7 @@ constexpr float kFinelyStepped = 2.0f / 3;
 }  // namespace
 
 ParticleSystemDriver::ParticleSystemDriver(Ref<scenix::SceneObject> prefab) {
-  objectInfo = GameObjectPool::GetPrefabPoolGameObject(prefab, PoolType::ParticleSystemDriver,
-                                                       nullptr, false);
+  objectInfo = TakeAsNew(prefab, PoolType::ParticleSystemDriver, nullptr);
   if (objectInfo) instance = objectInfo->gameObject;
   if (!instance) return;
   playable = instance->GetComponent<scenix::Director>();

@@ -1,5 +1,6 @@
 // The buff icons of a BattleHud.
 #include "battle/playback/actors/role.h"
+#include "battle/presentation/effects/pooled_effect.h"
 #include "battle/presentation/hud/battle_hud.h"
 #include "battle/presentation/hud/hud_manager.h"
 #include "engine/math/rotation.h"
@@ -21,7 +22,7 @@ namespace {
 constexpr float kIconSize = 22;
 
 BattleHud::Pooled TakeIcon(Ref<SceneObject> prefab, Ref<Transform> row) {
-  const auto copy = GameObjectPool::GetPrefabPoolGameObject(prefab, PoolType::BuffIcon, row, false);
+  const auto copy = TakeAsNew(prefab, PoolType::BuffIcon, row);
   if (!copy || !copy->gameObject) return nullptr;
   Transform& place = *copy->gameObject->GetTransform();
   place.SetLocalRotation(kNoRotation);

@@ -1,5 +1,6 @@
 // What a BattleHud shows at full energy and at low health.
 #include "battle/playback/player/battle_event.h"
+#include "battle/presentation/effects/pooled_effect.h"
 #include "battle/presentation/hud/battle_hud.h"
 #include "engine/draw/material.h"
 #include "engine/math/rotation.h"
@@ -20,7 +21,7 @@ constexpr const char* kBlinkProperty = "_UseUIBlink";
 
 BattleHud::Pooled Show(Ref<SceneObject> prefab, PoolType type, Ref<Transform> parent,
                        const Vector3& offset) {
-  const auto copy = GameObjectPool::GetPrefabPoolGameObject(prefab, type, parent, false);
+  const auto copy = TakeAsNew(prefab, type, parent);
   if (!copy || !copy->gameObject) return nullptr;
   Transform& place = *copy->gameObject->GetTransform();
   place.SetLocalPosition(offset);
