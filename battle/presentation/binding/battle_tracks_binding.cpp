@@ -101,29 +101,30 @@ void BindToRoot(Binding::Director director, Binding::Output binding, const Role&
 
 }  // namespace
 
-Binding::BattleTracksBinding()
-    : bindings{
-          {&ClassOf<AnimationSpeedTrack>(), &Binding::BindingAnimationSpeedTrack},
-          {&ClassOf<scenix::AnimationTrack>(), &Binding::BindingAnimationTrack},
-          {&ClassOf<AnimationTriggerTrack>(), &Binding::BindingAnimationTriggerTrack},
-          {&ClassOf<scenix::AudioTrack>(), &Binding::BindingAudioTrack},
-          {&ClassOf<AudioExTrack>(), &Binding::BindingAudioExTrack},
-          {&ClassOf<CardDissolveTrack>(), &Binding::BindingCardDissolveTrack},
-          {&ClassOf<CameraShakeTrack>(), &Binding::BindingCameraShakeTrack},
-          {&ClassOf<EventTrack>(), &Binding::BindingEventTrack},
-          {&ClassOf<FlashTrack>(), &Binding::BindingFlashTrack},
-          {&ClassOf<GraynessTrack>(), &Binding::BindingGraynessTrack},
-          {&ClassOf<HudTrack>(), &Binding::BindingHudTrack},
-          {&ClassOf<JumpoutTrack>(), &Binding::BindingJumpoutTrack},
-          {&ClassOf<ParticleSpawnTrack>(), &Binding::BindingParticleSpawnTrack},
-          {&ClassOf<ParticleAttackTrack>(), &Binding::BindingParticleAttackTrack},
-          {&ClassOf<ShrinkTrack>(), &Binding::BindingShrinkTrack},
-          {&ClassOf<TransformAnimationTrack>(), &Binding::BindingTransformAnimationTrack},
-          {&ClassOf<MoveAttackTrack>(), &Binding::BindingMoveAttackTrack},
-          {&ClassOf<CrazingTrack>(), &Binding::BindCrazingTrack},
-          {&ClassOf<scenix::CameraShotTrack>(), &Binding::BindingLenzrig},
-          {&ClassOf<OutsideSkillTrack>(), &Binding::BindingOutsideSkillTrack},
-      } {}
+Binding::BattleTracksBinding() {
+  bindings = {
+      {&ClassOf<AnimationSpeedTrack>(), own_(&Binding::BindingAnimationSpeedTrack)},
+      {&ClassOf<scenix::AnimationTrack>(), own_(&Binding::BindingAnimationTrack)},
+      {&ClassOf<AnimationTriggerTrack>(), own_(&Binding::BindingAnimationTriggerTrack)},
+      {&ClassOf<scenix::AudioTrack>(), own_(&Binding::BindingAudioTrack)},
+      {&ClassOf<AudioExTrack>(), own_(&Binding::BindingAudioExTrack)},
+      {&ClassOf<CardDissolveTrack>(), own_(&Binding::BindingCardDissolveTrack)},
+      {&ClassOf<CameraShakeTrack>(), own_(&Binding::BindingCameraShakeTrack)},
+      {&ClassOf<EventTrack>(), own_(&Binding::BindingEventTrack)},
+      {&ClassOf<FlashTrack>(), own_(&Binding::BindingFlashTrack)},
+      {&ClassOf<GraynessTrack>(), own_(&Binding::BindingGraynessTrack)},
+      {&ClassOf<HudTrack>(), own_(&Binding::BindingHudTrack)},
+      {&ClassOf<JumpoutTrack>(), own_(&Binding::BindingJumpoutTrack)},
+      {&ClassOf<ParticleSpawnTrack>(), own_(&Binding::BindingParticleSpawnTrack)},
+      {&ClassOf<ParticleAttackTrack>(), own_(&Binding::BindingParticleAttackTrack)},
+      {&ClassOf<ShrinkTrack>(), own_(&Binding::BindingShrinkTrack)},
+      {&ClassOf<TransformAnimationTrack>(), own_(&Binding::BindingTransformAnimationTrack)},
+      {&ClassOf<MoveAttackTrack>(), own_(&Binding::BindingMoveAttackTrack)},
+      {&ClassOf<CrazingTrack>(), own_(&Binding::BindCrazingTrack)},
+      {&ClassOf<scenix::CameraShotTrack>(), own_(&Binding::BindingLenzrig)},
+      {&ClassOf<OutsideSkillTrack>(), own_(&Binding::BindingOutsideSkillTrack)},
+  };
+}
 
 void Binding::Bind(Director director, Output binding, Action action) const {
   if (binding.streamName == scenix::MarkerTrack::kName) return;
@@ -131,8 +132,11 @@ void Binding::Bind(Director director, Output binding, Action action) const {
     return Base::StringEx::PrintError(
         "", {"BattleTracksBinding bind error binding.sourceObject==null", director->GetName()});
   }
-  const auto handler = bindings.find(binding.sourceObject->GetClass());
-  if (handler != bindings.end()) (this->*handler->second)(director, binding, action);
+  const BindingHandler* found = bindings.Find(binding.sourceObject->GetClass());
+  if (found == nullptr) return;
+  const BindingHandler handler = *found;
+  UnbindTrack(binding.sourceObject);
+  handler(director, binding, action);
 }
 
 // A track that fails must not leave the later ones, the events among them, to an earlier action.
@@ -227,7 +231,7 @@ void Binding::BindingParticleSpawnTrack(Director director, Output binding, Actio
   auto& track = TrackOf<ParticleSpawnTrack>(binding);
   const Role& caster = CasterOf(action);
   Ref<scenix::Transform> parent;
-  track.ForgetPlaces();
+  track.Unbind();
   if (track.bindingStamp == TrackBindingStamp::Binding_Dest) {
     for (const auto& target : TargetsOf(action, track.segment, Missing::PassedOver)) {
       if (target->roleGO) track.parents.push_back(target->roleGO->GetTransform());

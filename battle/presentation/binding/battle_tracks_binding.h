@@ -1,8 +1,10 @@
 #pragma once
 
 #include <memory>
-#include <unordered_map>
 
+#include "battle/playback/player/own_methods.h"
+#include "engine/base/delegate.h"
+#include "engine/base/ordered_map.h"
 #include "engine/timeline/director.h"
 
 namespace Druv::Battle {
@@ -19,8 +21,7 @@ class BattleTracksBinding {
   using Director = scenix::Ref<scenix::Director>;
   using Output = const scenix::TimelineOutput&;
   using Action = const std::shared_ptr<EpisodeAction>&;
-  using BindingHandler = void (BattleTracksBinding::*)(Director director, Output binding,
-                                                       Action action) const;
+  using BindingHandler = scenix::Delegate<void(Director director, Output binding, Action action)>;
 
   BattleTracksBinding();
 
@@ -50,8 +51,10 @@ class BattleTracksBinding {
   void BindingLenzrig(Director director, Output binding, Action action) const;
   void BindingOutsideSkillTrack(Director director, Output binding, Action action) const;
 
+  scenix::OrderedMap<const scenix::Class*, BindingHandler> bindings;  // by the track's class
+
  private:
-  std::unordered_map<const scenix::Class*, BindingHandler> bindings;
+  OwnMethods<const BattleTracksBinding> own_{this};
 };
 
 }  // namespace Druv::Battle

@@ -4,7 +4,9 @@
 #include "battle/presentation/test_stage.h"
 #include "battle/presentation/tracks/animator_tracks.h"
 #include "battle/presentation/tracks/engine_tracks.h"
+#include "battle/presentation/tracks/event_track.h"
 #include "battle/presentation/tracks/hud_track.h"
+#include "battle/presentation/tracks/move_attack_track.h"
 #include "battle/presentation/tracks/particle_attack_track.h"
 #include "engine/audio/audio_source.h"
 #include "engine/draw/camera.h"
@@ -100,6 +102,26 @@ TEST_F(UIAssistantTest, OnlyAShowThatRunsOutHasAnEnd) {
   Pass(1);
   EXPECT_THAT(TakeEvents(), ElementsAre("PlayBegin"));
   EXPECT_FALSE(show->IsPlaying() || show->director->GetTimeline());
+}
+
+TEST_F(UIAssistantTest, AShowLeavesTheLastBattlesActionAlone) {
+  Add<EventTrack, EventClip>(0.25, 0.1)->eventName = "OnHit";
+  Add<MoveAttackTrack, MoveAttackClip>(0.25, 0.25)->moveAttackConfig.moveCurve =
+      scenix::Curve::Linear(0, 0, 1, 1);
+  const auto second = Add<ParticleAttackTrack, ParticleAttackClip>(0, 1);
+  second.track->segment = 1;
+  const auto action = Cast({{7}});
+  player->SetCurrentAction(action);
+  player->AppendCountDamage(7, kCaster, 30, 0);
+  caster->director->Stop();
+  EXPECT_THAT(TakeEvents(), ElementsAre("damage 30 to 7"));
+  EXPECT_TRUE(second.track->muted);
+
+  show->Play(skill);
+  Pass(1.5);
+  EXPECT_THAT(TakeEvents(), ElementsAre("PlayBegin", "PlayEnd"));
+  EXPECT_TRUE(scenix::Near(CardOf(kCaster)->GetTransform()->GetPosition(), PlaceOf(kCaster)));
+  EXPECT_FALSE(second.track->muted);
 }
 
 TEST_F(UIAssistantTest, TheShownNodeTakesThePlaceOfABattlesActors) {

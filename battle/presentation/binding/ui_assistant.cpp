@@ -1,12 +1,12 @@
 #include "battle/presentation/binding/ui_assistant.h"
 
-#include <unordered_map>
 #include <utility>
 
 #include "battle/playback/actors/battle_actor_node.h"
 #include "battle/playback/actors/card.h"
 #include "battle/presentation/register_global.h"
 #include "battle/presentation/tracks/animator_tracks.h"
+#include "battle/presentation/tracks/battle_track.h"
 #include "battle/presentation/tracks/card_skill_track.h"
 #include "battle/presentation/tracks/jumpout_track.h"
 #include "battle/presentation/tracks/look_tracks.h"
@@ -25,8 +25,6 @@ using scenix::Track;
 
 namespace {
 
-using BindingHandler = void (*)(Track& track, const UIAssistant& show);
-
 void BindNode(Track& track, const UIAssistant& show) {
   show.director->SetBinding(&track, show.node);
 }
@@ -41,43 +39,47 @@ void BindAudio(Track& track, const UIAssistant& show) {
 }
 
 void BindFlash(Track& track, const UIAssistant& show) {
-  auto& flash = static_cast<FlashTrack&>(track);
-  if (!flash.IsAtCaster()) return flash.SetClipNodes({});
+  auto& flash = *scenix::FromValue<Ref<FlashTrack>>(Ref(&track));
+  if (!flash.IsAtCaster()) return;
   flash.SetClipNodes({show.node});
   BindNode(track, show);
 }
 
 void BindSpawn(Track& track, const UIAssistant& show) {
-  auto& spawn = static_cast<ParticleSpawnTrack&>(track);
-  spawn.ForgetPlaces();
+  auto& spawn = *scenix::FromValue<Ref<ParticleSpawnTrack>>(Ref(&track));
   if (spawn.bindingStamp > TrackBindingStamp::Binding_Src) return;
   show.director->SetBinding(&track, show.node ? show.node->GetTransform() : nullptr);
 }
 
 void BindAttack(Track& track, const UIAssistant& show) {
-  auto& attack = static_cast<ParticleAttackTrack&>(track);
+  auto& attack = *scenix::FromValue<Ref<ParticleAttackTrack>>(Ref(&track));
   attack.source = show.node;
-  attack.dest.clear();
   show.director->SetBinding(&track, show.director->GetTransform());
 }
 
-const std::unordered_map<const scenix::Class*, BindingHandler> bindings = {
-    {&ClassOf<AnimationSpeedTrack>(), BindNode},
-    {&ClassOf<scenix::AnimationTrack>(), BindAnimator},
-    {&ClassOf<AnimationTriggerTrack>(), BindAnimator},
-    {&ClassOf<scenix::AudioTrack>(), BindAudio},
-    {&ClassOf<CardDissolveTrack>(), BindNode},
-    {&ClassOf<CardSkillTrack>(), BindNode},
-    {&ClassOf<FlashTrack>(), BindFlash},
-    {&ClassOf<GraynessTrack>(), BindNode},
-    {&ClassOf<JumpoutTrack>(), BindNode},
-    {&ClassOf<ParticleSpawnTrack>(), BindSpawn},
-    {&ClassOf<ParticleAttackTrack>(), BindAttack},
-    {&ClassOf<ShrinkTrack>(), BindNode},
-    {&ClassOf<TransformAnimationTrack>(), BindNode},
-};
+template <auto Bind>
+void BindOutput(const scenix::TimelineOutput& binding, Ref<UIAssistant> show) {
+  Bind(*binding.sourceObject, *show);
+}
 
 }  // namespace
+
+const scenix::OrderedMap<const scenix::Class*, UIAssistant::BindingHandler> UIAssistant::bindings =
+    {
+        {&ClassOf<AnimationSpeedTrack>(), &BindOutput<BindNode>},
+        {&ClassOf<scenix::AnimationTrack>(), &BindOutput<BindAnimator>},
+        {&ClassOf<AnimationTriggerTrack>(), &BindOutput<BindAnimator>},
+        {&ClassOf<scenix::AudioTrack>(), &BindOutput<BindAudio>},
+        {&ClassOf<CardDissolveTrack>(), &BindOutput<BindNode>},
+        {&ClassOf<CardSkillTrack>(), &BindOutput<BindNode>},
+        {&ClassOf<FlashTrack>(), &BindOutput<BindFlash>},
+        {&ClassOf<GraynessTrack>(), &BindOutput<BindNode>},
+        {&ClassOf<JumpoutTrack>(), &BindOutput<BindNode>},
+        {&ClassOf<ParticleSpawnTrack>(), &BindOutput<BindSpawn>},
+        {&ClassOf<ParticleAttackTrack>(), &BindOutput<BindAttack>},
+        {&ClassOf<ShrinkTrack>(), &BindOutput<BindNode>},
+        {&ClassOf<TransformAnimationTrack>(), &BindOutput<BindNode>},
+};
 
 void UIAssistant::Play(Ref<scenix::Timeline> timeline) {
   routine.Stop();
@@ -102,8 +104,11 @@ void UIAssistant::RegisterHandler(const EventHandler& handler) {
 void UIAssistant::Bind(Ref<scenix::Director>, Ref<scenix::Timeline> timeline) {
   for (const scenix::TimelineOutput& output : timeline->GetOutputs()) {
     if (!output.sourceObject) continue;
-    const auto handler = bindings.find(output.sourceObject->GetClass());
-    if (handler != bindings.end()) handler->second(*output.sourceObject, *this);
+    // A battle may have played the timeline, for its actors and for some of its hits.
+    UnbindTrack(output.sourceObject);
+    if (SegmentOf(output.sourceObject)) output.sourceObject->muted = false;
+    if (const auto* handler = bindings.Find(output.sourceObject->GetClass()))
+      (*handler)(output, this);
   }
 }
 
@@ -119,6 +124,8 @@ static const auto kUIAssistant = RegisterGlobal<UIAssistant, scenix::Component>(
                                      .Field<&UIAssistant::node>()
                                      .Field<&UIAssistant::audioSource>()
                                      .Field<&UIAssistant::onEvent>()
+                                     .Field<&UIAssistant::routine>()
+                                     .NotStored()
                                      .Method<&UIAssistant::Play>()
                                      .Method<&UIAssistant::Stop>()
                                      .Method<&UIAssistant::IsPlaying>()

@@ -3,7 +3,9 @@
 #include <string>
 
 #include "engine/base/event.h"
+#include "engine/base/ordered_map.h"
 #include "engine/timeline/director.h"
+#include "engine/timeline/timeline.h"
 
 namespace scenix {
 class AudioSource;
@@ -19,6 +21,9 @@ class UIAssistant : public scenix::Component {
  public:
   using EventHandler = scenix::Delegate<void(const std::string& name)>;
 
+  using BindingHandler =
+      scenix::Delegate<void(const scenix::TimelineOutput& binding, scenix::Ref<UIAssistant> show)>;
+
   // Takes the place of a show that runs, which gets no "PlayEnd" of its own.
   void Play(scenix::Ref<scenix::Timeline> timeline);
   void Stop();  // without "PlayEnd"
@@ -29,12 +34,12 @@ class UIAssistant : public scenix::Component {
   void Bind(scenix::Ref<scenix::Director> ignored, scenix::Ref<scenix::Timeline> timeline);
   scenix::Routine PlayWork();
 
+  static const scenix::OrderedMap<const scenix::Class*, BindingHandler> bindings;
+
   scenix::Ref<scenix::Director> director;
   scenix::Ref<BattleActorNode> node;
   scenix::Ref<scenix::AudioSource> audioSource;
   scenix::Event<const std::string&> onEvent;  // "PlayBegin" and "PlayEnd"
-
- private:
   scenix::RoutineHandle routine;
 };
 

@@ -28,7 +28,11 @@ void AnimationSpeedBehaviour::ProcessFrame(const Playable& playable, const Frame
     const auto card = CardOf(AsNode(bound));
     if (!card || !card->animator) return;
     animator = card->animator;
+    card_ = card;
     oldSpeed = animator->speed;
+    // All clips give back what the first one found, in whichever order they are stopped.
+    if (revertWhenEnd)
+      card->speedBeforeClips = oldSpeed = card->speedBeforeClips.value_or(oldSpeed);
     card->MarkResetting(CardResetting::AnimationSpeed);
   }
   const float progress = inverseDuration * static_cast<float>(playable.GetTime());
@@ -36,7 +40,9 @@ void AnimationSpeedBehaviour::ProcessFrame(const Playable& playable, const Frame
 }
 
 void AnimationSpeedBehaviour::OnGraphStop(const Playable&) {
-  if (revertWhenEnd && animator) animator->speed = oldSpeed;
+  if (!revertWhenEnd) return;
+  if (animator) animator->speed = oldSpeed;
+  if (card_) card_->speedBeforeClips.reset();
 }
 
 void AnimationTriggerBehaviour::OnGraphStart(const Playable&) {
@@ -116,6 +122,16 @@ void AnimationTriggerClip::Fill(AnimationTriggerBehaviour& behaviour,
   behaviour.animator = animator;
   behaviour.SourceCard = source;
   if (!dests.empty()) behaviour.TargetCards = dests;
+}
+
+void AnimationTriggerTrack::Unbind() {
+  source = nullptr;
+  dests.clear();
+  for (const auto& clip : GetClipAssets<AnimationTriggerClip>()) {
+    clip->animator = nullptr;
+    clip->source = nullptr;
+    clip->dests.clear();
+  }
 }
 
 void AnimationTriggerTrack::FillClips(const scenix::Director& director) {

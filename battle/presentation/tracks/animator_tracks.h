@@ -27,6 +27,9 @@ class AnimationSpeedBehaviour : public BattleBehaviour {
   float oldSpeed = 1;
   scenix::Ref<scenix::Animator> animator;
   float inverseDuration = 0;
+
+ private:
+  scenix::Ref<Card> card_;  // the animator's
 };
 class AnimationSpeedClip : public BattleClip<AnimationSpeedBehaviour> {};
 class AnimationSpeedTrack : public BattleTrack {};
@@ -79,6 +82,7 @@ class AnimationTriggerClip : public BattleClip<AnimationTriggerBehaviour> {
 class AnimationTriggerTrack : public BattleTrack {
  public:
   Drives GetDrives() const override { return Drives::Animator; }
+  void Unbind() override;
 
   int32_t segment = 0;
   Node source;

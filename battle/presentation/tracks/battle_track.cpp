@@ -13,6 +13,10 @@ std::optional<int32_t> SegmentOf(Ref<scenix::Track> track) {
   return scenix::FromValue<int32_t>(field->Get(static_cast<scenix::Object*>(track.Get())));
 }
 
+void UnbindTrack(Ref<scenix::Track> track) {
+  if (auto* own = dynamic_cast<BattleTrack*>(track.Get())) own->Unbind();
+}
+
 bool BattleBehaviour::HasRunOut(const FrameData& frame) {
   return frame.kind == FrameData::Kind::Playback && frame.deltaTime != 0;
 }

@@ -33,6 +33,8 @@ enum class TrackBindingStamp {
 // The hit of the skill that a track serves; none for the kinds that serve all.
 std::optional<int32_t> SegmentOf(scenix::Ref<scenix::Track> track);
 
+void UnbindTrack(scenix::Ref<scenix::Track> track);  // nothing for the engine's kinds
+
 class BattleBehaviour : public scenix::PlayableBehaviour {
  public:
   using Playable = scenix::Playable;
@@ -56,6 +58,10 @@ class BattleTrack : public scenix::Track {
   using Node = scenix::Ref<BattleActorNode>;
 
   scenix::Playable CreateMixer(scenix::Ref<scenix::Director> director, int inputCount) override;
+
+  // Drops the actors that it and its clips have of the play before. Each binding begins with this,
+  // so a kind that has fields for actors overrides it.
+  virtual void Unbind() {}
 
  protected:
   virtual void FillClips(const scenix::Director&) {}

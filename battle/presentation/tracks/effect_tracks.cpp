@@ -57,7 +57,7 @@ void ParticleSpawnClip::Fill(ParticleSpawnBehaviour& behaviour, const Director&)
   behaviour.parents = parents;
 }
 
-void ParticleSpawnTrack::ForgetPlaces() {
+void ParticleSpawnTrack::Unbind() {
   parents.clear();
   for (const auto& clip : GetClipAssets<ParticleSpawnClip>()) {
     clip->parent = nullptr;
@@ -91,6 +91,10 @@ void FlashClip::Fill(FlashBehaviour& behaviour, const Director&) const {
   behaviour.nodes = nodes;
 }
 
+void FlashTrack::Unbind() {
+  SetClipNodes({});
+}
+
 void FlashTrack::SetClipNodes(const std::vector<Node>& flashed) {
   for (const auto& clip : GetClipAssets<FlashClip>()) clip->nodes = flashed;
 }
@@ -119,6 +123,11 @@ void CrazingBehaviour::OnClipPause(const Playable&, const FrameData&) {}
 
 void CrazingClip::Fill(CrazingBehaviour& behaviour, const Director&) const {
   behaviour.source = source;
+}
+
+void CrazingTrack::Unbind() {
+  source = nullptr;
+  for (const auto& clip : GetClipAssets<CrazingClip>()) clip->source = nullptr;
 }
 
 void CrazingTrack::FillClips(const Director&) {

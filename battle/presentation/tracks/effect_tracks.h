@@ -58,7 +58,7 @@ class ParticleSpawnClip : public BattleClip<ParticleSpawnBehaviour> {
 class ParticleSpawnTrack : public BattleTrack {
  public:
   Drives GetDrives() const override { return Drives::Transform; }
-  void ForgetPlaces();  // its own and its clips', which are those of the play before
+  void Unbind() override;
 
   TrackBindingStamp bindingStamp = TrackBindingStamp::Binding_Default;
   int32_t segment = 0;
@@ -89,6 +89,7 @@ class FlashClip : public BattleClip<FlashBehaviour> {
 
 class FlashTrack : public BattleTrack {
  public:
+  void Unbind() override;
   void SetClipNodes(const std::vector<Node>& flashed);
   bool IsAtCaster() const;
 
@@ -118,6 +119,8 @@ class CrazingClip : public BattleClip<CrazingBehaviour> {
 
 class CrazingTrack : public BattleTrack {
  public:
+  void Unbind() override;
+
   int32_t segment = 0;
   Node source;
 

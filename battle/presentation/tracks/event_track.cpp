@@ -36,6 +36,11 @@ void EventClip::Fill(EventBehaviour& behaviour, const scenix::Director&) const {
   behaviour.bindEvent = bindEvent;
 }
 
+void EventTrack::Unbind() {
+  bindEpisode = nullptr;
+  for (const auto& clip : GetClipAssets<EventClip>()) clip->bindEvent = nullptr;
+}
+
 void EventTrack::FillClips(const scenix::Director&) {
   if (!bindEpisode) return;
   for (const auto& clip : GetClipAssets<EventClip>()) clip->bindEvent = bindEpisode;

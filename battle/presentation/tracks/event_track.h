@@ -40,6 +40,8 @@ class EventClip : public BattleClip<EventBehaviour> {
 
 class EventTrack : public BattleTrack {
  public:
+  void Unbind() override;
+
   int32_t segment = 0;
   std::shared_ptr<Episode> bindEpisode;  // without one the clips keep theirs
 

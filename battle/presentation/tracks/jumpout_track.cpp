@@ -72,9 +72,12 @@ void JumpoutBehaviour::AskCache(Ref<BattleJumpoutManager> manager) {
 
 void JumpoutBehaviour::InitJumperCard(Ref<SceneObject> jumpActor,
                                       Ref<BattleJumpoutManager> manager) {
-  const auto card = jumpActor ? jumpActor->GetComponent<Card>() : nullptr;
+  if (!jumpActor) return;
+  jumpActor->SetActive(true);  // the pool keeps idle ones switched off
+  const auto card = jumpActor->GetComponent<Card>();
   if (!card) return;
   jumperCard = card;
+  card->Renew();
   if (scenix::Director::isPreviewing) card->Initialize();
   card->SetupTransform(manager->GetJumpBounds(node), jumpout, 0);
   node->card->avatar = card;

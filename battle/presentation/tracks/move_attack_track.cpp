@@ -13,6 +13,7 @@ namespace Druv::Battle {
 
 void MoveAttackBehaviour::OnGraphStart(const Playable&) {
   realMoveAtkCfg = moveAttackConfig;
+  hasPaused_ = false;
   orgPos = Vector3(0);
   if (!source) return;
   orgPos = source->GetTransform()->GetPosition();
@@ -43,9 +44,15 @@ void MoveAttackBehaviour::ProcessFrame(const Playable& playable, const FrameData
 }
 
 void MoveAttackBehaviour::OnClipPause(const Playable&, const FrameData&) {
+  hasPaused_ = true;
   if (!Moves()) return;
   if (IsBackward()) SetTargetPosition(orgPos, orgSize);
   if (dest_camera.weight == 0 && dest_camera.radius == 0) dest_camera = {1, 0.5f};
+}
+
+// A skip, or the caster's next skill, may cut the play before the way back has begun.
+void MoveAttackBehaviour::OnGraphStop(const Playable&) {
+  if (!hasPaused_ && IsBackward()) SetTargetPosition(orgPos, orgSize);
 }
 
 void MoveAttackBehaviour::SetTargetPosition(const Vector3& curPos, const Vector3& curSize) {
@@ -71,6 +78,22 @@ void MoveAttackClip::Fill(MoveAttackBehaviour& behaviour, const scenix::Director
   behaviour.destPosition = dest.empty() || targetPosSet.empty() ? -1 : targetPosSet.front();
   behaviour.cineControl = cineControl;
   behaviour.animator = animator;
+}
+
+void MoveAttackTrack::Unbind() {
+  source = nullptr;
+  dest.clear();
+  targetPosSet.clear();
+  cineControl = nullptr;
+  animator = nullptr;
+  for (const auto& clip : GetClipAssets<MoveAttackClip>()) {
+    clip->parent = nullptr;
+    clip->source = nullptr;
+    clip->dest.clear();
+    clip->targetPosSet.clear();
+    clip->cineControl = nullptr;
+    clip->animator = nullptr;
+  }
 }
 
 void MoveAttackTrack::FillClips(const scenix::Director& director) {

@@ -12,7 +12,7 @@ namespace Druv::Battle {
 
 // Carries the caster's model to its first target, or back from there, and fits its size to the
 // target's. Both ends of the way are taken when the play begins. A forward clip leaves the model at
-// the target; a backward one puts it home however it ends.
+// the target; a backward one puts it home however the play ends, also before the clip.
 class MoveAttackBehaviour : public BattleBehaviour {
  public:
   using Vector3 = scenix::Vector3;
@@ -21,6 +21,8 @@ class MoveAttackBehaviour : public BattleBehaviour {
   void OnClipStart(const Playable& playable, const FrameData& frame) override;
   void ProcessFrame(const Playable& playable, const FrameData& frame, Bound bound) override;
   void OnClipPause(const Playable& playable, const FrameData& frame) override;
+  void OnGraphStop(const Playable& playable) override;
+
   void SetTargetPosition(const Vector3& curPos, const Vector3& curSize);
 
   MoveAttackConfig moveAttackConfig;
@@ -42,6 +44,8 @@ class MoveAttackBehaviour : public BattleBehaviour {
  private:
   bool Moves() const;
   bool IsBackward() const;
+
+  bool hasPaused_ = false;
 };
 
 class MoveAttackClip : public BattleClip<MoveAttackBehaviour> {
@@ -61,6 +65,7 @@ class MoveAttackClip : public BattleClip<MoveAttackBehaviour> {
 class MoveAttackTrack : public BattleTrack {
  public:
   Drives GetDrives() const override { return Drives::Transform; }
+  void Unbind() override;
 
   int32_t segment = 0;
   Node source;

@@ -39,6 +39,14 @@ void OutsideSkillClip::Fill(OutsideSkillBehaviour& behaviour, const Director&) c
   behaviour.skillObject = SkillObjectQuick && wantsQuick ? SkillObjectQuick : SkillObjectNormal;
 }
 
+void OutsideSkillTrack::Unbind() {
+  player = nullptr;
+  for (const auto& clip : GetClipAssets<OutsideSkillClip>()) {
+    clip->manager = nullptr;
+    clip->player = nullptr;
+  }
+}
+
 void OutsideSkillTrack::FillClips(const Director& director) {
   for (const auto& clip : GetClipAssets<OutsideSkillClip>()) {
     clip->manager = director.GetBindingAs<BattleOutsideSkillManager>(this);

@@ -35,6 +35,8 @@ class OutsideSkillClip : public BattleClip<OutsideSkillBehaviour> {
 
 class OutsideSkillTrack : public BattleTrack {
  public:
+  void Unbind() override;
+
   scenix::Ref<BattlePlayer> player;
 
  protected:

@@ -71,6 +71,22 @@ void ParticleAttackClip::Fill(ParticleAttackBehaviour& behaviour, const scenix::
   behaviour.rootSources = rootSources;
 }
 
+void ParticleAttackTrack::Unbind() {
+  source = nullptr;
+  dest.clear();
+  player = nullptr;
+  manager = nullptr;
+  rootSources.clear();
+  for (const auto& clip : GetClipAssets<ParticleAttackClip>()) {
+    clip->parent = nullptr;
+    clip->source = nullptr;
+    clip->dest.clear();
+    clip->manager = nullptr;
+    clip->player = nullptr;
+    clip->rootSources.clear();
+  }
+}
+
 void ParticleAttackTrack::FillClips(const scenix::Director& director) {
   const auto parent = director.GetBindingAs<scenix::Transform>(this);
   if (!parent) return;

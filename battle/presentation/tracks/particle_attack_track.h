@@ -55,6 +55,7 @@ class ParticleAttackClip : public BattleClip<ParticleAttackBehaviour> {
 class ParticleAttackTrack : public BattleTrack {
  public:
   Drives GetDrives() const override { return Drives::Transform; }
+  void Unbind() override;
 
   int32_t segment = 0;
   Node source;

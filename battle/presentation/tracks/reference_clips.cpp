@@ -3,6 +3,7 @@
 #include <utility>
 
 #include "battle/playback/actors/card.h"
+#include "battle/presentation/effects/pooled_effect.h"
 #include "battle/presentation/tracks/register_track.h"
 #include "engine/draw/material.h"
 #include "engine/effects/particle_renderer.h"
@@ -57,8 +58,8 @@ void PlayableColorAsset::Fill(PlayableColorBehaviour& behaviour,
 void PlayablePrefabBehaviour::OnClipStart(const Playable&, const FrameData&) {
   if (!prefab) return;
   GiveBack();
-  instance = GameObjectPool::GetPrefabPoolGameObject(
-      prefab, PoolType::ParticleSystemDriver, source ? source->GetTransform() : nullptr, false);
+  instance =
+      TakeAsNew(prefab, PoolType::ParticleSystemDriver, source ? source->GetTransform() : nullptr);
 }
 
 void PlayablePrefabBehaviour::OnGraphStop(const Playable&) {

@@ -332,6 +332,61 @@ TEST_F(TracksTest, ACopyJumpsOutWithinTheSceneAndGoesBackToTheCache) {
   EXPECT_EQ(Instances("Hero").size(), heroes);
 }
 
+TEST_F(TracksTest, ACopyThatLayIdleInThePoolJumpsOutAsNew) {
+  const auto jump = Add<JumpoutTrack, JumpoutClip>(0, 1000);
+  jump->outter = {Curve::Linear(0, 1, 1, 1), -1, Curve::Linear(0, 1, 1, 1), 1, "", 0};
+  Base::Config::EnableJumpOut = true;
+  for (int round = 0; round < 2; ++round) {
+    Cast({{7}});
+    ASSERT_TRUE(game.RunUntil([&] { return bool(CardOf(kCaster)->avatar); }));
+    const auto copy = CardOf(kCaster)->avatar;
+    const auto skin = copy->skinnedMeshes.at(0)->GetMaterial();
+    EXPECT_TRUE(copy->GetSceneObject()->IsActiveInHierarchy());
+    EXPECT_EQ(skin->GetFloat("_SelfLightness"), 0);
+    copy->SetSpriteSelfLight(1);
+    caster->director->Stop();
+    RunScript("CS.Druv.Base.GameObjectPool.ClearAllCachePool()");  // on into the idle stack
+  }
+}
+
+TEST_F(TracksTest, SpeedClipsGiveBackWhatTheFirstOfThemFound) {
+  Add<AnimationSpeedTrack, AnimationSpeedClip>(0, 0.25)->speed = 2;
+  Add<AnimationSpeedTrack, AnimationSpeedClip>(0.25, 0.25)->speed = 3;
+  for (const float before : {1.0f, 0.5f}) {
+    Animator().speed = before;
+    Cast({{7}});
+    Pass(0.3);
+    EXPECT_EQ(Animator().speed, 3);
+    Pass(0.5);
+    EXPECT_EQ(Animator().speed, before);
+  }
+}
+
+TEST_F(TracksTest, AMoveAttackThatIsCutBeforeItsWayBackEndsAtHome) {
+  const auto there = Add<MoveAttackTrack, MoveAttackClip>(0, 0.25);
+  const auto back = Add<MoveAttackTrack, MoveAttackClip>(1, 0.25);
+  there->moveAttackConfig.moveCurve = back->moveAttackConfig.moveCurve = Curve::Linear(0, 0, 1, 1);
+  back->moveAttackConfig.moveType = MoveAttackConfig::MoveType::Backward;
+  const auto model = CardOf(kCaster)->GetTransform();
+  const Vector3 size = model->GetLocalScale();
+  for (int skills = 0; skills < 2; ++skills) {  // the second cuts the first
+    Cast({{7}});
+    Pass(0.5);
+    EXPECT_TRUE(Near(model->GetPosition(), PlaceOf(7)));
+  }
+  caster->director->Stop();
+  EXPECT_TRUE(Near(model->GetPosition(), PlaceOf(kCaster)));
+  EXPECT_TRUE(Near(model->GetLocalScale(), size));
+}
+
+TEST_F(TracksTest, AnActionWithoutTargetsDoesNotTurnTheCasterBefore) {
+  Add<AnimationTriggerTrack, AnimationTriggerClip>(0, 2);
+  Cast({{8}});
+  caster->director->Stop();
+  Cast({}, 6);
+  EXPECT_EQ(CardOf(kCaster)->GetTransform()->GetLocalRotation(), scenix::kNoRotation);
+}
+
 TEST_F(TracksTest, ScriptsCanReplaceAMomentOfABehaviour) {
   Add<GraynessTrack, GraynessClip>(0, 1);
   RunScript(
