@@ -166,6 +166,16 @@ std::shared_ptr<Role> BattlePlayer::GetSummonByPos(int32_t pos) const {
   return nullptr;
 }
 
+std::vector<std::shared_ptr<Role>> BattlePlayer::GetCast() const {
+  std::vector<std::shared_ptr<Role>> cast;
+  for (const Roles* team : {&roles, &weapons}) {
+    for (const auto& [id, role] : *team) {
+      if (role) cast.push_back(role);
+    }
+  }
+  return cast;
+}
+
 int32_t BattlePlayer::RandomRange(int32_t min, int32_t max) {
   return Given(random).Range(min, max);
 }

@@ -69,64 +69,12 @@ void BattlePlayer::RoleLoaded(const std::shared_ptr<Role>& role) {
   RaiseGuarded(E::OnBattleRoleLoaded, role);
 }
 
-template <auto Event, class Handler>
-void BattlePlayer::AddHandler(const Handler& handler) {
-  Event->Add(handler);
-}
-
-template <auto Event, class Handler>
-void BattlePlayer::RemoveHandler(const Handler& handler) {
-  Event->Remove(handler);
-}
-
 namespace {
-
-template <auto Event, class Handler>
-bool EnterPair(std::string_view add, std::string_view remove) {
-  Extend<BattlePlayer>()
-      .MethodNamed<&BattlePlayer::AddHandler<Event, Handler>>(add)
-      .template MethodNamed<&BattlePlayer::RemoveHandler<Event, Handler>>(remove);
-  return true;
-}
 
 const bool kEvents = PlainEvents::Enter();
 const auto kBubbleText =
     Extend<BattleEvent>().Property<&GetBubbleTextHandler, &SetBubbleTextHandler>(
         "OnRequireBubbleText");
-
-const bool kPairs[] = {
-    EnterPair<&E::OnLoadingBegin, E::LoadingEventHandler>("RegisterLoadingBeginHandler",
-                                                          "UnRegisterLoadingBeginHandler"),
-    EnterPair<&E::OnLoadingCompleted, E::LoadingEventHandler>("RegisterLoadingCompleteHandler",
-                                                              "UnRegisterLoadingCompleteHandler"),
-    EnterPair<&E::OnLoadingProgressChanged, E::LoadingProgressEventHandler>(
-        "RegisterLoadingProgressChangedHandler", "UnRegisterLoadingProgressChangedHandler"),
-    EnterPair<&E::OnBattleEvent, E::BattleEventHandler>("RegisterBattleEventHandler",
-                                                        "UnRegisterBattleEventHandler"),
-    EnterPair<&E::OnRoundBegin, E::RoundEventHandler>("RegisterRoundEventHandler",
-                                                      "UnRegisterRoundEventHandler"),
-    EnterPair<&E::OnWeaponPowerChange, E::WeaponPowerEventHandler>(
-        "RegisterWeaponPowerEventHandler", "UnRegisterWeaponPowerEventHandler"),
-    EnterPair<&E::OnRequireBubbleText, E::RequireBubbleTextHandler>(
-        "RegisterRequireBubbleTextHandler", "UnRegisterRequireBubbleTextHandler"),
-    EnterPair<&E::OnClickNodeHandler, E::ClickNodeHandler>("RegisterClickNodeHandlerr",
-                                                           "UnRegisterClickNodeHandler"),
-    // In spite of their names, these two are about the boss bar.
-    EnterPair<&E::OnBattleBossHpChange, E::BattleBossHpChangeInfo>("RegisterOnHitHandler",
-                                                                   "UnRegisterOnHitHandler"),
-    EnterPair<&E::OnBattleHpChange, E::BattleHpChangeInfo>("RegisterOnHpChangedHandler",
-                                                           "UnRegisterOnHpChangedHandler"),
-    EnterPair<&E::OnRoleDeadInfo, E::BattleRoleDeadInfo>("RegisterOnRoleDeadHandler",
-                                                         "UnRegisterOnRoleDeadHandler"),
-    EnterPair<&E::OnBattleLuaCallBack, E::BattleLuaCallBack>("RegisterOnLuaCallbackHandler",
-                                                             "UnRegisterOnLuaCallbackHandler"),
-    EnterPair<&E::OnBattleRolePropChanged, E::BattleRolePropChangedHandler>(
-        "RegisterRolePropChangedHandler", "UnRegisterRolePropChangedHandler"),
-    EnterPair<&E::OnBattleRoleLoaded, E::BattleRoleLoaded>("RegisterRoleLoadedHandler",
-                                                           "UnRegisterRoleLoadedHandler"),
-    EnterPair<&E::OnBattleBuffChangeCallback, E::BattleBuffChangeCallback>(
-        "RegisterOnBattleBuffChangeCallbackHandler",
-        "UnRegisterOnBattleBuffChangeCallbackHandler")};
 
 const auto kBattleEventMembers = Extend<BattlePlayer>()
                                      .Method<&BattlePlayer::FireRoundStart>()

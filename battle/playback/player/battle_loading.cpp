@@ -17,16 +17,98 @@ namespace {
 
 constexpr size_t kSlots = 600;
 
+using LoadedBattle = Lease<Ref<BattlePlayer>>;
+using LoadedTask = Lease<std::shared_ptr<LoadingTask>>;
+
+// How far the tasks of one loading have come, the first one included.
+struct LoadingWindow {
+  LoadingTasks tasks;
+  size_t started = 1;
+  size_t counted = 1;
+};
+
 // Whether the task needs no more waiting for.
-bool IsOver(LoadingTask& task) {
-  if (task.IsLoaded()) return true;
-  if (task.HasFailed()) Log::Error("the battle can't load \"{0}\"", task.GetResourceName());
-  return task.HasFailed();
+bool IsOver(const LoadedTask& task) {
+  if (task->IsLoaded()) return true;
+  if (task->HasFailed()) Log::Error("the battle can't load \"{0}\"", task->GetResourceName());
+  return task->HasFailed();
 }
 
-void ReportProgress(size_t counted, size_t total) {
-  RaiseGuarded(BattleEvent::OnLoadingProgressChanged,
-               static_cast<float>(counted) / static_cast<float>(total));
+void ReportProgress(const LoadedBattle& player, const LoadingWindow& window) {
+  player.Raise(BattleEvent::OnLoadingProgressChanged,
+               static_cast<float>(window.counted) / static_cast<float>(window.tasks.size()));
+}
+
+LoadingTasks CollectTasks(const LoadedBattle& player) {
+  LoadingTasks tasks;
+  player->layoutLoader->CollectLoadingTask(tasks);
+  player->backgroundLoader->CollectLoadingTask(tasks);
+  for (const auto& [id, role] : BattlePlayer::Roles(player->roles)) {
+    player.Of(role)->CollectLoadingTask(tasks);
+  }
+  CollectAll(player->prelude, tasks);
+  CollectAll(player->episodes, tasks);
+  CollectAll(player->postlude, tasks);
+  for (const auto& [id, weapon] : BattlePlayer::Roles(player->weapons)) {
+    player.Of(weapon)->CollectLoadingTask(tasks);
+  }
+  return tasks;
+}
+
+// A slot either counts its task or starts one, so a task is counted a frame after its start at the
+// earliest.
+void ScanSlots(const LoadedBattle& player, LoadingWindow& window) {
+  for (size_t slot = 0; slot < player->concurrent.size(); ++slot) {
+    if (player->concurrent[slot]) {
+      if (!IsOver(player.Of(player->concurrent[slot]))) continue;
+    } else {
+      if (window.started == window.tasks.size()) continue;
+      const LoadedTask task = player.Of(window.tasks[window.started++]);
+      player->concurrent[slot] = task.Get();
+      if (task.Try(&LoadingTask::Load)) continue;
+    }
+    player->concurrent.at(slot) = nullptr;
+    ++window.counted;
+  }
+}
+
+void SetUpAfterLoad(const LoadedBattle& player) {
+  if (player->hub) player->hub->IniatilaizeAfterLoad();
+  if (player->random) player->random->SavePlayState();
+  for (const auto& role : player->GetCast()) role->SavePlayState();
+  if (player->UICanvas && player->hub) player->UICanvas->SetCamera(player->hub->battleCamera);
+}
+
+Routine LoadWhole(LoadedBattle player) {
+  player->loadingTask.clear();
+  player.Raise(BattleEvent::OnLoadingBegin);
+  player->loadingTask = CollectTasks(player);
+  co_await NextFrame();
+
+  player.Raise(BattleEvent::OnLoadingProgressChanged, 0);
+  LoadingWindow window{player->loadingTask};
+  if (window.tasks.empty()) {
+    throw Error("a battle was loaded that has neither layout nor roles nor steps");
+  }
+  // The layout goes first and alone: all others put their objects into it.
+  const LoadedTask first = player.Of(window.tasks.front());
+  first->Load();
+  while (!IsOver(first)) co_await NextFrame();
+  if (player->layoutLoader->HasFailed()) co_return;
+  if (player->hub) player->hub->LayoutLoaded();
+  ReportProgress(player, window);
+
+  player->concurrent.assign(kSlots, nullptr);
+  for (size_t reported = 0; window.counted < window.tasks.size();) {
+    ScanSlots(player, window);
+    if (std::exchange(reported, window.counted) != window.counted) ReportProgress(player, window);
+    co_await NextFrame();
+  }
+  SetUpAfterLoad(player);
+  co_await NextFrame();
+
+  player.Raise(BattleEvent::OnLoadingCompleted);
+  if (std::exchange(player->needSaveTimeDataDic, false)) player->ExecuteBattleDuration();
 }
 
 }  // namespace
@@ -36,75 +118,8 @@ void BattlePlayer::Load() {
 }
 
 Routine BattlePlayer::LoadWork() {
-  const uint32_t run = ++loadRun_;
-  const auto isCurrent = [&] { return run == loadRun_; };
-
-  loadingTask.clear();
-  RaiseGuarded(BattleEvent::OnLoadingBegin);
-  if (!isCurrent()) co_return;
-  CollectTasks();
-  co_await NextFrame();
-
-  // The layout goes first and alone: all others put their objects into it.
-  if (!isCurrent()) co_return;
-  RaiseGuarded(BattleEvent::OnLoadingProgressChanged, 0);
-  if (!isCurrent()) co_return;
-  const LoadingTasks tasks = loadingTask;
-  if (tasks.empty()) throw Error("a battle was loaded that has neither layout nor roles nor steps");
-  tasks.front()->Load();
-  while (isCurrent() && !IsOver(*tasks.front())) co_await NextFrame();
-  if (!isCurrent() || layoutLoader->HasFailed()) co_return;
-  if (hub) hub->LayoutLoaded();
-  ReportProgress(1, tasks.size());
-
-  Window window{tasks};
-  concurrent.assign(kSlots, nullptr);
-  for (size_t reported = 0; isCurrent() && window.counted < tasks.size();) {
-    ScanSlots(window, run);
-    if (isCurrent() && std::exchange(reported, window.counted) != window.counted) {
-      ReportProgress(window.counted, tasks.size());
-    }
-    co_await NextFrame();
-  }
-  if (!isCurrent()) co_return;
-  SetUpAfterLoad();
-  co_await NextFrame();
-
-  if (!isCurrent()) co_return;
-  RaiseGuarded(BattleEvent::OnLoadingCompleted);
-  if (isCurrent() && std::exchange(needSaveTimeDataDic, false)) ExecuteBattleDuration();
-}
-
-void BattlePlayer::CollectTasks() {
-  layoutLoader->CollectLoadingTask(loadingTask);
-  backgroundLoader->CollectLoadingTask(loadingTask);
-  for (const auto& [id, role] : roles) role->CollectLoadingTask(loadingTask);
-  for (const Episodes* list : {&prelude, &episodes, &postlude}) CollectAll(*list, loadingTask);
-  for (const auto& [id, weapon] : weapons) weapon->CollectLoadingTask(loadingTask);
-}
-
-// A slot either counts its task or starts one, so a task is counted a frame after its start at the
-// earliest.
-void BattlePlayer::ScanSlots(Window& window, uint32_t run) {
-  for (size_t slot = 0; run == loadRun_ && slot < concurrent.size(); ++slot) {
-    if (concurrent[slot]) {
-      if (!IsOver(*concurrent[slot])) continue;
-      concurrent[slot] = nullptr;
-      ++window.counted;
-    } else if (window.started < window.tasks.size()) {
-      const auto& task = window.tasks[window.started++];
-      concurrent[slot] = task;
-      if (Guard([&] { task->Load(); }, this) || run != loadRun_) continue;
-      concurrent[slot] = nullptr;
-      ++window.counted;
-    }
-  }
-}
-
-void BattlePlayer::SetUpAfterLoad() {
-  if (hub) hub->IniatilaizeAfterLoad();
-  if (random) random->SavePlayState();
-  if (UICanvas && hub) UICanvas->SetCamera(hub->battleCamera);
+  Routine work = LoadWhole(loads_.Begin(Ref(this)));
+  co_await UntilCancelled(std::move(work));
 }
 
 void BattlePlayer::Unload() {

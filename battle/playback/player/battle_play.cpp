@@ -20,8 +20,68 @@ using namespace scenix;
 
 namespace {
 
-void Report(const std::string& event) {
-  RaiseGuarded(BattleEvent::OnBattleEvent, event);
+using PlayedBattle = Lease<Ref<BattlePlayer>>;
+using PlayedStep = Lease<std::shared_ptr<Episode>>;
+
+void SwitchLight(const Ref<BattlePlayer>& player, int32_t group) {
+  if (player->lightController) player->lightController->SwitchLight(group);
+}
+
+// A step that fails to start is over; the battle goes on.
+PlayedStep StartStep(const PlayedBattle& player, std::shared_ptr<Episode> episode) {
+  const PlayedStep step = player.Of(std::move(episode));
+  step.Try(&Episode::Play, true);
+  player->playingAction = step.Get();
+  // Only now: a skill ends its caster's last timeline, which may still owe an "OnNext".
+  player->canPlayNext = false;
+  return step;
+}
+
+bool MayHandOver(const PlayedBattle& player, const PlayedStep& step, size_t index) {
+  const auto next = index + 1 < player->episodes.size() ? player->episodes[index + 1] : nullptr;
+  return step->ValidateEarlyPlay(next) && player->canPlayNext;
+}
+
+Routine PlayWhole(PlayedBattle player) {
+  player->lightTargetsSet->Clear();
+  if (player->hub) player->hub->NotifyBattleBegin();
+  SwitchLight(player.Get(), kBattleLights);
+  player->SetMaskEnable(false);
+  player.Raise(BattleEvent::OnBattleEvent, "BattleBegin");
+
+  for (size_t i = 0; i < player->prelude.size(); ++i) {
+    const PlayedStep step = StartStep(player, player->prelude[i]);
+    while (step->IsPlaying()) co_await NextFrame();
+    step->PlayComplete();
+  }
+  for (size_t i = 0; i < player->episodes.size(); ++i) {
+    const PlayedStep step = StartStep(player, player->episodes[i]);
+    while (step->IsPlaying() && !MayHandOver(player, step, i)) co_await NextFrame();
+    step->PlayComplete();
+  }
+  for (size_t i = 0; i < player->episodes.size(); ++i) {
+    const PlayedStep step = player.Of(player->episodes[i]);
+    while (step->HasAnyEpisodePlaying()) co_await NextFrame();
+  }
+  for (size_t i = 0; i < player->postlude.size(); ++i) {
+    const PlayedStep step = StartStep(player, player->postlude[i]);
+    while (step->IsPlaying()) co_await NextFrame();
+  }
+
+  if (player->hub) player->hub->NotifyBattleEnd();
+  SwitchLight(player.Get(), kScreenLights);
+  player.Raise(BattleEvent::OnBattleEvent, "BattleEnd");
+  player->playingAction = nullptr;
+}
+
+Routine PlayOnlyPostlude(PlayedBattle player) {
+  for (size_t i = 0; i < player->postlude.size(); ++i) {
+    const PlayedStep step = player.Of(player->postlude[i]);
+    step.Try(&Episode::Play, true);
+    while (step->IsPlaying()) co_await NextFrame();
+  }
+  if (player->hub) player->hub->NotifyBattleEnd();
+  player.Raise(BattleEvent::OnBattleEvent, "BattleEnd");
 }
 
 }  // namespace
@@ -33,89 +93,33 @@ void BattlePlayer::Play() {
 }
 
 Routine BattlePlayer::PlayWork() {
-  const uint32_t run = ++playRun_;
-  const auto isCurrent = [&] { return run == playRun_; };
-
-  Begin();
-  for (size_t i = 0; isCurrent() && i < prelude.size(); ++i) {
-    const Step step = prelude[i];
-    StartStep(step);
-    while (isCurrent() && step->IsPlaying()) co_await NextFrame();
-    if (isCurrent()) step->PlayComplete();
-  }
-  for (size_t i = 0; isCurrent() && i < episodes.size(); ++i) {
-    const Step step = episodes[i];
-    StartStep(step);
-    while (isCurrent() && step->IsPlaying() && !MayHandOver(*step, i)) co_await NextFrame();
-    if (isCurrent()) step->PlayComplete();
-  }
-  for (size_t i = 0; isCurrent() && i < episodes.size(); ++i) {
-    const Step step = episodes[i];
-    while (isCurrent() && step->HasAnyEpisodePlaying()) co_await NextFrame();
-  }
-  for (size_t i = 0; isCurrent() && i < postlude.size(); ++i) {
-    const Step step = postlude[i];
-    StartStep(step);
-    while (isCurrent() && step->IsPlaying()) co_await NextFrame();
-  }
-  if (!isCurrent()) co_return;
-  End();
-  if (isCurrent()) playingAction = nullptr;
-}
-
-void BattlePlayer::Begin() {
-  lightTargetsSet->Clear();
-  if (hub) hub->NotifyBattleBegin();
-  SwitchLight(kBattleLights);
-  SetMaskEnable(false);
-  Report("BattleBegin");
-}
-
-// A step that fails to start is over; the battle goes on.
-void BattlePlayer::StartStep(const Step& step) {
-  const uint32_t run = playRun_;
-  Guard([&] { step->Play(true); }, this);
-  if (run != playRun_) return;
-  playingAction = step;
-  // Only now: a skill ends its caster's last timeline, which may still owe an "OnNext".
-  canPlayNext = false;
-}
-
-bool BattlePlayer::MayHandOver(Episode& step, size_t index) {
-  const Step next = index + 1 < episodes.size() ? episodes[index + 1] : nullptr;
-  return step.ValidateEarlyPlay(next) && canPlayNext;
-}
-
-void BattlePlayer::End() {
-  if (hub) hub->NotifyBattleEnd();
-  SwitchLight(kScreenLights);
-  Report("BattleEnd");
+  Routine work = PlayWhole(plays_.Begin(Ref(this)));
+  co_await UntilCancelled(std::move(work));
 }
 
 Routine BattlePlayer::PlayPostlude() {
-  const uint32_t run = ++playRun_;
-  for (size_t i = 0; run == playRun_ && i < postlude.size(); ++i) {
-    const Step step = postlude[i];
-    Guard([&] { step->Play(true); }, this);
-    while (run == playRun_ && step->IsPlaying()) co_await NextFrame();
-  }
-  if (run != playRun_) co_return;
-  if (hub) hub->NotifyBattleEnd();
-  Report("BattleEnd");
+  Routine work = PlayOnlyPostlude(plays_.Begin(Ref(this)));
+  co_await UntilCancelled(std::move(work));
 }
 
 void BattlePlayer::Replay() {
-  if (random) random->LoadPlayState();
-  if (hub) hub->Reset();
-  for (const auto& [id, role] : roles) role->Reset();
+  {
+    // What still runs belongs to the play before, and so do the events that it owes.
+    const Raised clearing(isClearing_);
+    StopSteps();
+    if (random) random->LoadPlayState();
+    if (hub) hub->Reset();
+    for (const auto& role : GetCast()) role->Reset();
+    if (lensrigController) lensrigController->Recover();
+  }
   Play();
 }
 
 void BattlePlayer::Stop() {
   if (!hasPlayed_) return;
   Interrupt();
-  SwitchLight(kScreenLights);
-  Report("BattleSkip");
+  SwitchLight(this, kScreenLights);
+  BattleEvent::OnBattleEvent("BattleSkip");
 }
 
 void BattlePlayer::SkipToPostlude() {
@@ -135,20 +139,20 @@ void BattlePlayer::Close() {
 
 // Stopped timelines send the events that they still owe, so their hits and deaths count.
 void BattlePlayer::Interrupt() {
-  for (const Episodes* list : {&prelude, &episodes, &postlude}) StopAll(*list);
+  StopSteps();
   EndRoutines();
   if (hub) hub->NotifyBattleEnd();
 }
 
-void BattlePlayer::EndRoutines() {
-  ++loadRun_;
-  ++playRun_;
-  concurrent.clear();
-  StopAllRoutines();
+void BattlePlayer::StopSteps() {
+  for (const Episodes* list : {&prelude, &episodes, &postlude}) StopAll(*list);
 }
 
-void BattlePlayer::SwitchLight(int32_t group) {
-  if (lightController) lightController->SwitchLight(group);
+void BattlePlayer::EndRoutines() {
+  loads_.Cancel();
+  plays_.Cancel();
+  concurrent.clear();
+  StopAllRoutines();
 }
 
 BattlePlayer::Step BattlePlayer::GetPlayingEpisode() const {
@@ -187,9 +191,7 @@ void BattlePlayer::ClearBattle() {
 void BattlePlayer::ClearBattleRightPals() {
   const Raised clearing(isClearing_);
   // A skill that played on would send its events to a step that is another one's by then.
-  for (const Roles* team : {&roles, &weapons}) {
-    for (const auto& [id, role] : *team) role->StopAllDirector();
-  }
+  for (const auto& role : GetCast()) role->StopAllDirector();
   if (hub && hub->fxManager) hub->fxManager->Reset();
   if (lensrigController) lensrigController->Stop();
   for (const Episodes* list : {&prelude, &episodes, &postlude}) UnloadEpisodes(*list);

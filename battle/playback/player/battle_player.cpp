@@ -76,6 +76,7 @@ void BattlePlayer::LateUpdate() {
 
 void BattlePlayer::OnDestroy() {
   Close();
+  EndRoutines();
   // The layout and the models end with this object. The steps' bundles have to be given back.
   for (const auto& task : LoadingTasks(loadingTask)) {
     if (auto* step = dynamic_cast<Episode*>(task.get())) step->ClearLoader();

@@ -9,6 +9,7 @@
 #include "battle/playback/episodes/episode.h"
 #include "battle/playback/player/battle_event.h"
 #include "battle/playback/player/role_id_set.h"
+#include "battle/playback/player/run.h"
 #include "engine/base/ordered_map.h"
 #include "engine/math/math.h"
 #include "engine/scene/component.h"
@@ -110,6 +111,7 @@ class BattlePlayer : public scenix::Component {
   std::shared_ptr<Role> GetRole(uint32_t id, bool warn) const;  // weapons and summons first
   std::shared_ptr<Role> GetWeapon(uint32_t id, bool warn) const;
   std::shared_ptr<Role> GetSummonByPos(int32_t pos) const;
+  std::vector<std::shared_ptr<Role>> GetCast() const;  // the actors, then weapons and summons
   int32_t RandomRange(int32_t min, int32_t max);
 
   // ---- The steps (battle_steps.cpp) ----
@@ -193,8 +195,8 @@ class BattlePlayer : public scenix::Component {
   // ---- Playing and clearing (battle_play.cpp) ----
 
   void Play();
-  void Replay();
-  void Stop();  // with "BattleSkip"
+  void Replay();  // from where loading left it, whatever still plays
+  void Stop();    // with "BattleSkip"
   void SkipToPostlude();
   void Close();
   scenix::Routine PlayWork();
@@ -227,16 +229,48 @@ class BattlePlayer : public scenix::Component {
 
   // ---- To the scripts (battle_event.cpp) ----
 
-  // What stands behind their RegisterRoundEventHandler, UnRegisterRoundEventHandler and so on.
-  template <auto Event, class Handler>
-  void AddHandler(const Handler& handler);
-  template <auto Event, class Handler>
-  void RemoveHandler(const Handler& handler);
-
   void FireRoundStart(int32_t round);
   void FireWeaponPowerChanged(int32_t value, uint32_t sid);
   void RolePropChanged(uint32_t caster, double propId, double prop1, double prop2, double prop3);
   void RoleLoaded(const std::shared_ptr<Role>& role);
+
+  // ---- The scripts' handlers; one that is added twice is called twice (battle_handlers.cpp) ----
+
+  void RegisterLoadingBeginHandler(const BattleEvent::LoadingEventHandler& handler);
+  void UnRegisterLoadingBeginHandler(const BattleEvent::LoadingEventHandler& handler);
+  void RegisterLoadingCompleteHandler(const BattleEvent::LoadingEventHandler& handler);
+  void UnRegisterLoadingCompleteHandler(const BattleEvent::LoadingEventHandler& handler);
+  void RegisterLoadingProgressChangedHandler(
+      const BattleEvent::LoadingProgressEventHandler& handler);
+  void UnRegisterLoadingProgressChangedHandler(
+      const BattleEvent::LoadingProgressEventHandler& handler);
+  void RegisterBattleEventHandler(const BattleEvent::BattleEventHandler& handler);
+  void UnRegisterBattleEventHandler(const BattleEvent::BattleEventHandler& handler);
+  void RegisterRoundEventHandler(const BattleEvent::RoundEventHandler& handler);
+  void UnRegisterRoundEventHandler(const BattleEvent::RoundEventHandler& handler);
+  void RegisterWeaponPowerEventHandler(const BattleEvent::WeaponPowerEventHandler& handler);
+  void UnRegisterWeaponPowerEventHandler(const BattleEvent::WeaponPowerEventHandler& handler);
+  void RegisterRequireBubbleTextHandler(const BattleEvent::RequireBubbleTextHandler& handler);
+  void UnRegisterRequireBubbleTextHandler(const BattleEvent::RequireBubbleTextHandler& handler);
+  void RegisterClickNodeHandlerr(const BattleEvent::ClickNodeHandler& handler);
+  void UnRegisterClickNodeHandler(const BattleEvent::ClickNodeHandler& handler);
+  // In spite of their names, these two are about the boss bar.
+  void RegisterOnHitHandler(const BattleEvent::BattleBossHpChangeInfo& handler);
+  void UnRegisterOnHitHandler(const BattleEvent::BattleBossHpChangeInfo& handler);
+  void RegisterOnHpChangedHandler(const BattleEvent::BattleHpChangeInfo& handler);
+  void UnRegisterOnHpChangedHandler(const BattleEvent::BattleHpChangeInfo& handler);
+  void RegisterOnRoleDeadHandler(const BattleEvent::BattleRoleDeadInfo& handler);
+  void UnRegisterOnRoleDeadHandler(const BattleEvent::BattleRoleDeadInfo& handler);
+  void RegisterOnLuaCallbackHandler(const BattleEvent::BattleLuaCallBack& handler);
+  void UnRegisterOnLuaCallbackHandler(const BattleEvent::BattleLuaCallBack& handler);
+  void RegisterRolePropChangedHandler(const BattleEvent::BattleRolePropChangedHandler& handler);
+  void UnRegisterRolePropChangedHandler(const BattleEvent::BattleRolePropChangedHandler& handler);
+  void RegisterRoleLoadedHandler(const BattleEvent::BattleRoleLoaded& handler);
+  void UnRegisterRoleLoadedHandler(const BattleEvent::BattleRoleLoaded& handler);
+  void RegisterOnBattleBuffChangeCallbackHandler(
+      const BattleEvent::BattleBuffChangeCallback& handler);
+  void UnRegisterOnBattleBuffChangeCallbackHandler(
+      const BattleEvent::BattleBuffChangeCallback& handler);
 
   // ---- Predicted times; 0 for what has no entry (battle_times.cpp) ----
 
@@ -301,32 +335,14 @@ class BattlePlayer : public scenix::Component {
   std::string realTimeDataOutPut;
 
  private:
-  // How far the tasks of one loading have come, the first one included.
-  struct Window {
-    const LoadingTasks& tasks;
-    size_t started = 1;
-    size_t counted = 1;
-  };
-
   void EnterInternalHandlers();
-
-  void CollectTasks();
-  void ScanSlots(Window& window, uint32_t run);
-  void SetUpAfterLoad();
-
-  void Begin();
-  void StartStep(const Step& step);
-  bool MayHandOver(Episode& step, size_t index);
-  void End();
   void Interrupt();
+  void StopSteps();
   void EndRoutines();
-  void SwitchLight(int32_t group);
   void RemoveRightPals(Roles& team);
 
-  // A routine goes on only as long as its number is the latest. Stopping it isn't enough: from one
-  // of its own events, it would still run up to its next wait.
-  uint32_t loadRun_ = 0;
-  uint32_t playRun_ = 0;
+  Runs loads_;
+  Runs plays_;
   bool hasPlayed_ = false;
   bool isClearing_ = false;
 };

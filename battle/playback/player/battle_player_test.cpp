@@ -393,6 +393,50 @@ TEST_F(Player, HandlersMayEndTheBattleFromInside) {
   EXPECT_THAT(TakeErrors(), IsEmpty());
 }
 
+TEST_F(Player, NoCallOfAClearedBattleFollowsWhereverAScriptClearedIt) {
+  // Each watched method notes its call, and the n-th call clears the battle.
+  RunScript(R"(
+    local B = CS.Druv.Battle
+    local function Watch(class, names)
+      for name, answer in pairs(names) do
+        hotfix(class, name, function()
+          if isClearing then return answer end
+          calls = calls + 1
+          if calls == last then isClearing = true player:ClearBattle() isClearing = false end
+          return answer
+        end)
+        table.insert(watched, {class, name})
+      end
+    end
+    watched = {}
+    Watch(B.BattleComponentHub, {LayoutLoaded = true, IniatilaizeAfterLoad = true,
+                                 NotifyBattleBegin = true, NotifyBattleEnd = true})
+    Watch(B.EpisodeLudus, {Load = true, IsLoaded = true, Play = true, IsPlaying = false, PlayComplete = true})
+    Watch(B.EpisodeAction, {Load = true, IsLoaded = true, Play = true, IsPlaying = false,
+                            HasAnyEpisodePlaying = false, PlayComplete = true})
+    player:RegisterLoadingCompleteHandler(function() player:Play() end))");
+  const auto run = [&](int last) {
+    RunScript(Format("calls, last = 0, {0}", last));
+    player->BattleBegin(kLayout);
+    player->SetupPrelude("opening");
+    player->BeginSkill(0, "strike", 0);
+    player->BeginSkill(0, "strike", 0);
+    player->SetupPostlude("opening");
+    player->Load();
+    const auto isOver = [&] { return player->episodes.empty() || events.size() == 2; };
+    EXPECT_TRUE(game.RunUntil(isOver));
+    Pass(4 * kFrame);
+    const bool hasEnded = TakeEvents().size() == 2;
+    player->ClearBattle();
+    return std::pair(*Global<int>("calls"), hasEnded);
+  };
+  const int all = run(0).first;
+  EXPECT_EQ(all, 4 + 5 + 2 * 6 + 4);  // the hub, the prelude, the skills, the postlude
+  for (int last = 1; last <= all; ++last) EXPECT_EQ(run(last), std::pair(last, false));
+  RunScript("for _, each in ipairs(watched) do hotfix(each[1], each[2], nil) end");
+  EXPECT_THAT(TakeErrors(), IsEmpty());
+}
+
 TEST_F(Player, AFurtherBattleKeepsTheLeftTeam) {
   Describe({5, 6});
   Strike(5, 6, "die");

@@ -195,6 +195,28 @@ TEST_F(CinematicTest, BannersAndTheirDataGoWithTheBattle) {
   EXPECT_EQ(BattleOutsideSkillManager::skillInfoCache.Size(), 0u);
 }
 
+TEST_F(CinematicTest, ABannerThatIsCutShortTakesItsDarknessAlong) {
+  player->InsertNormalSkillDetail(7, "slash", "Slash", colors, "");
+  const auto sky = player->backgroundLoader->renderer;
+  for (const auto end : {&BattlePlayer::Replay, &BattlePlayer::ClearBattle}) {
+    newer->ShowSkillInfo(7, "slash", "large");
+    EXPECT_EQ(sky->color.r, 0.5f);
+    ((*player).*end)();
+    EXPECT_EQ(sky->color.r, 1);
+    EXPECT_THAT(Instances("large"), IsEmpty());
+  }
+}
+
+TEST_F(CinematicTest, TheNextBattleFindsTheBackgroundAsItWasMade) {
+  const auto sky = player->backgroundLoader->renderer;
+  RunScript("player.backgroundLoader:SetColor({0.2, 0.2, 0.2, 1})");
+  player->ClearBattle();
+  Describe({0});
+  Load();
+  ASSERT_EQ(player->backgroundLoader->renderer, sky);
+  EXPECT_EQ(sky->color.r, 1);
+}
+
 TEST_F(CinematicTest, ARestartForgetsWhatBannersShow) {
   BattleOutsideSkillManager::SetSkillInfoData(7, "Slash", colors, "");
   BattleOutsideSkillManagerNew::SetSkillInfoData(7, "slash", "Slash", colors, "");
