@@ -35,12 +35,24 @@ class TestBattle : public Script::ScriptGame {
     int segment = 0;
   };
 
+  // What a layout has beyond kLayout, as stored text. Fields end with a comma; components and
+  // children begin with one.
+  struct Additions {
+    std::string hubFields;
+    std::string cameraComponents;
+    std::string children;
+    std::string bubbleFields;  // of the manager
+    std::string bubbles;       // on its canvas; without the comma
+    int bossPosition = -1;     // its bar is a boss's
+  };
+
   static constexpr const char* kLayout = "layouts/any_F3B3_F3B3_any.prefab";
   static constexpr double kFrame = 1.0 / 64;
 
   // The source of a timeline with a track for each event.
   static File Skill(const std::string& name, double duration,
                     const std::vector<TimelineEvent>& events);
+  static File Layout(const std::string& name, const Additions& more);
   static std::vector<File> Content();
 
  protected:

@@ -40,19 +40,26 @@ std::string Canvas(std::string_view name, std::string_view manager, std::string_
               name, manager.empty() ? "" : "," + std::string(manager), children);
 }
 
-std::string Bars() {
+std::string Bars(const TestBattle::Additions& more) {
   std::vector<std::string> parts = {Element("Level", "UIText", "20, 20", "", "level@")};
   for (const std::string name :
        {"hp_bg", "hp_di", "hp_bar", "mp_bg", "mp_bar", "sp_bg", "sp_bar"}) {
     parts.push_back(Element(name, "UIImage", "200, 10", "", name + "@"));
   }
-  const std::string bar = Fill(R"({"name": "Hud@", "id": "hud@", "children": [$0], "components": [
+  const std::string bar = R"({"name": "Hud@", "id": "hud@", "children": [$0], "components": [
       {"class": "UIRectangle"},
-      {"class": "BattleHud", "fields": {"root": "#hud@", "buffList": "#hud@", "level": "#level@",
+      {"class": "$1", "fields": {$2 "root": "#hud@", "buffList": "#hud@", "level": "#level@",
        "hp_bg": "#hp_bg@", "hp_di": "#hp_di@", "hp_bar": "#hp_bar@", "mp_bg": "#mp_bg@",
-       "mp_bar": "#mp_bar@", "sp_bg": "#sp_bg@", "sp_bar": "#sp_bar@"}}]})",
-                               Join(parts, ","));
-  return ForPositions(Replace(bar, "@", "$0"));
+       "mp_bar": "#mp_bar@", "sp_bg": "#sp_bg@", "sp_bar": "#sp_bar@"}}]})";
+  const std::string layers = R"("bar": ["#hp_bar@"], "bar_di": ["#hp_di@"],)";
+  std::vector<std::string> all;
+  for (int n = 0; n < 12; ++n) {
+    const std::string filled = n == more.bossPosition
+                                   ? Fill(bar, Join(parts, ","), "BattleHudBoss", layers)
+                                   : Fill(bar, Join(parts, ","), "BattleHud", "");
+    all.push_back(Replace(filled, "@", ToText(n)));
+  }
+  return Join(all, ",");
 }
 
 std::string Nodes() {
@@ -73,7 +80,7 @@ std::string Nodes() {
               ForPositions(R"("#summon$0")"), summons);
 }
 
-std::string Canvases() {
+std::string Canvases(const TestBattle::Additions& more) {
   const std::string text = Element("Text", "UILabel", "200, 40");
   const std::string icon = Element("imgType", "UIImage", "20, 20");
   const std::string display =
@@ -81,20 +88,22 @@ std::string Canvases() {
               Element("Tween", "UICanvasGroup", "200, 40", text + "," + icon));
   return Join(
       {Canvas("CanvasHud", R"({"class": "BattleHudManager", "fields": {"style": "styles/hud"}})",
-              Bars()),
+              Bars(more)),
        Canvas("CanvasBuff", "", ForPositions(R"({"name": "Row_$0"})")),
        Canvas("CanvasFloatText",
               R"({"class": "BattleFloatTextManager", "fields": {"styles": "styles/texts"}})",
               display),
-       Canvas("CanvasTalkingBubble", R"({"class": "BattleTalkingBubbleManager", "fields": {
+       Canvas("CanvasTalkingBubble",
+              Fill(R"({"class": "BattleTalkingBubbleManager", "fields": {$0
            "style": "styles/talk", "collection": "styles/bubbles"}})",
-              "")},
+                   more.bubbleFields),
+              more.bubbles)},
       ",");
 }
 
-std::string Layout() {
+std::string LayoutText(const TestBattle::Additions& more) {
   return Fill(R"({"name": "Layout", "id": "layout", "components": [
-      {"class": "BattleComponentHub", "fields": {"battleCamera": "#camera", "input": "#layout",
+      {"class": "BattleComponentHub", "fields": {$2 "battleCamera": "#camera", "input": "#layout",
        "BackGroundRoot": "#background", "actorManager": "#actors", "weaponManager": "#weapons",
        "hudManager": "#CanvasHud", "textManager": "#CanvasFloatText", "fxManager": "#layout",
        "bubbleManager": "#CanvasTalkingBubble", "jumpoutManager": "#jumpout"}},
@@ -102,11 +111,11 @@ std::string Layout() {
       {"class": "Animator"}],
     "children": [
       {"name": "Camera", "id": "camera", "position": [0, 0, -10],
-       "components": [{"class": "Camera", "fields": {"orthographic": true}}]},
+       "components": [{"class": "Camera", "fields": {"orthographic": true}} $3]},
       {"name": "Background", "id": "background"},
       {"name": "Jumpout", "id": "jumpout", "components": [{"class": "BattleJumpoutManager"}]},
-      $0, $1]})",
-              Nodes(), Canvases());
+      $0, $1 $4]})",
+              Nodes(), Canvases(more), more.hubFields, more.cameraComponents, more.children);
 }
 
 std::string Introduction() {
@@ -163,10 +172,14 @@ TestBattle::File TestBattle::Skill(const std::string& name, double duration,
                duration, Join(tracks, ","))};
 }
 
+TestBattle::File TestBattle::Layout(const std::string& name, const Additions& more) {
+  return {"bundles/" + name + ".template.json", LayoutText(more)};
+}
+
 std::vector<TestBattle::File> TestBattle::Content() {
   return {
       {"bundles/luascript/init.lua", "function Update() end"},
-      {std::string("bundles/") + kLayout + ".template.json", Layout()},
+      Layout(kLayout, {}),
       {"bundles/hero.prefab.template.json", kHero},
       {"bundles/models/moves.data.json",
        Fill(kMoves, Fill(kMoveState, "Forward", "forward"), Fill(kMoveState, "Back", "back"))},
