@@ -2,33 +2,44 @@
 -- what it needs, replays it, and tells what happens.
 local GameObjectPool = CS.Druv.Base.GameObjectPool
 
-local NAMES = {[0] = "the hero", [6] = "the guard"}  -- by their positions, which are their ids too
-local REPORT = {{from = 6, to = 0, damage = 20}, {from = 0, to = 6, damage = 100}}
+local HERO, GUARD = 0, 6  -- their positions, which are their ids too
+local FIGHTERS = {
+  [HERO] = {name = "the hero", model = "duel/hero", health = 100},
+  [GUARD] = {name = "the guard", model = "duel/guard", health = 150},
+}
+local REPORT = {{from = GUARD, to = HERO, damage = 20}, {from = HERO, to = GUARD, damage = 100}}
 
 local function Describe(player)
   player:BattleBegin("duel/layout")
-  for position in pairs(NAMES) do player:RegisterActor(position, position, "duel/fighter") end
+  for id, fighter in pairs(FIGHTERS) do
+    player:RegisterActor(id, id, fighter.model)
+    player:SetActorHudData(id, fighter.health, 30, fighter.health, 100, 1, "", false, 1, false)
+  end
   for index, hit in ipairs(REPORT) do
     player:BeginSkill(hit.from, {hit.to}, "duel/strike", index)
-    player:AppendCountDamage(hit.to, hit.from, hit.damage, 0)  -- at the timeline's hit number 0
+    -- All of this happens at the timeline's hit number 0.
+    player:AppendHud(hit.to, -hit.damage, 0, 0, 0, hit.from, hit.damage)
+    player:AppendFloatText(hit.to, "damage", "-" .. hit.damage, 0, 0, 420, 0, "")
+    player:AppendCountDamage(hit.to, hit.from, hit.damage, 0)
     player:EndSkill()
   end
 end
 
 local duel = {}
 
-function duel.Fight()
+function duel.Fight(onOver)
   GameObjectPool.GetAsync("duel/player", "", function(object)
     object:SetActive(true)
     local player = CS.Druv.Battle.BattlePlayer.Instance
     player:RegisterLoadingCompleteHandler(function() player:Play() end)
     player:RegisterOnHpChangedHandler(function(damage, from, to)
-      print(NAMES[from] .. " takes " .. damage .. " health from " .. NAMES[to])
+      print(FIGHTERS[from].name .. " takes " .. damage .. " health from " .. FIGHTERS[to].name)
     end)
     player:RegisterBattleEventHandler(function(event)
       if event ~= "BattleEnd" then return end
       print "the duel is over"
       player:ClearBattle()
+      onOver()
     end)
     Describe(player)
     player:Load()

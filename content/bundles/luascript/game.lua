@@ -48,8 +48,7 @@ function game.Start()
   basket.Play()
   letter.Read()
   herald.Ask()
-  roster.Open(map.Open)
-  duel.Fight()
+  roster.Open(function() duel.Fight(map.Open) end)  -- each has the whole screen
   tables.Load(SetOut)
   player.Play()
 end
