@@ -260,5 +260,57 @@ TEST_F(BeforeAnyBattle, ARestartDropsTheScriptsHandlersToo) {
   EXPECT_TRUE(BattleEvent::OnBattleDialog.Empty());
 }
 
+TEST_F(BattleScripts, ReplaceTheHandlersMethodsAndTheBarsInnerSteps) {
+  RunScript(R"(
+    local B = CS.Druv.Battle
+    replaced = {{B.BattlePlayer, "RegisterRoundEventHandler"}, {B.BattlePlayer, "UnRegisterOnHitHandler"},
+                {B.BattleHud, "Init"}, {B.EpisodeRoundEnd, "Stop"}, {B.EpisodeBuffFx, "Clear"}}
+    called = {}
+    for _, it in ipairs(replaced) do hotfix(it[1], it[2], function() called[it[2]] = true end) end)");
+  player->RegisterRoundEventHandler([](int32_t) { ADD_FAILURE(); });
+  player->UnRegisterOnHitHandler(nullptr);
+  BeginFight();
+  RunScript(R"(
+    player:Stop()
+    player:ClearBattle()
+    for _, it in ipairs(replaced) do hotfix(it[1], it[2], nil) end
+    for _, it in ipairs(replaced) do assert(called[it[2]], it[2]) end)");
+}
+
+TEST_F(BattleScripts, ReachTheMapsThatAreKeyedByObjectsAndClasses) {
+  RunScript(R"(
+    local bindings = CS.Druv.Battle.BattleAssistant.trackbinding.bindings
+    local own = bindings[CS.EventTrack]
+    bound = 0
+    bindings[CS.EventTrack] = function(...) bound = bound + 1 own(...) end
+    function PutBack() bindings[CS.EventTrack] = own end)");
+  BeginFight();
+  PassUntilEnd();
+  RunScript("PutBack()");
+  EXPECT_EQ(Ask("bound"), "7");  // two in each skill, one in the death
+  EXPECT_THAT(Heard(), HasSubstr("2 hits 7"));
+  RunScript(R"(
+    local B, node = CS.Druv.Battle, player:GetRole(1).node
+    node.card:EnableSimpleShadow(true)
+    assert(#node.card.sourceMaterials[node.card.skinnedMeshes[1]] == 2)
+
+    local group = B.EpisodeDirectorGroup(node.sceneObject)
+    local director = group.idleGroup[1]
+    group:Play(player.episodes[2], B.SkillType.Unknown, function() end)
+    group.playingGroup[director].skillType = B.SkillType.OnHit
+    assert(group:IsExistSkillType(B.SkillType.OnHit))
+    group:Clear()
+
+    local dim, wasDimmed = player.factory:CreateEpisode(B.EpisodeDim, player), false
+    dim.operation = B.EpisodeDim.Operation.Dim
+    dim.operationHandler[dim.operation] = function() wasDimmed = true end
+    dim:Play(false)
+    assert(wasDimmed)
+
+    player:ClearBattle()
+    assert(#player.factory.pools[B.EpisodeRoundStart] == 2))");
+  EXPECT_THAT(TakeErrors(), IsEmpty());
+}
+
 }  // namespace
 }  // namespace Druv::Battle

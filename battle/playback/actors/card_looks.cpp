@@ -233,6 +233,8 @@ const auto kLooks =
         .Method<Overload<void(int32_t&, int32_t&) const>(&Card::GetSortingOrderRange)>()
         .Field<&Card::OriMatRecord>()
         .NotStored()
+        .Field<&Card::sourceMaterials>()
+        .NotStored()
         .Field<&Card::resetFlag>()
         .NotStored();
 }  // namespace

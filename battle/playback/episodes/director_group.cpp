@@ -217,6 +217,7 @@ const auto kEpisodeDirectorGroup = Register<Group>()
                                        .Field<&Group::template_>("template")
                                        .Field<&Group::uuidCount>()
                                        .Field<&Group::bSkillDirty>()
+                                       .Field<&Group::playingGroup>()
                                        .Field<&Group::idleGroup>()
                                        .Field<&Group::endupGroup>();
 }  // namespace

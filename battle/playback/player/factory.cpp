@@ -59,7 +59,8 @@ const auto kFactory = Register<Factory>()
                           .Method<&Factory::CreateEpisode>()
                           .Method<&Factory::DestroyEpisode>()
                           .Method<&Factory::GetPool>()
-                          .Field<&Factory::rolePool>();
+                          .Field<&Factory::rolePool>()
+                          .Field<&Factory::pools>();
 }  // namespace
 
 }  // namespace Druv::Battle

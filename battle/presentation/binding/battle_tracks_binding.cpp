@@ -294,6 +294,7 @@ void Binding::BindingOutsideSkillTrack(Director director, Output binding, Action
 }
 
 static const auto kBinding = scenix::Register<Binding>()
+                                 .Field<&Binding::bindings>()
                                  .Method<&Binding::Bind>()
                                  .Method<&Binding::BindAll>()
                                  .Method<&Binding::BindingAnimationSpeedTrack>()

@@ -126,6 +126,7 @@ static const auto kUIAssistant = RegisterGlobal<UIAssistant, scenix::Component>(
                                      .Field<&UIAssistant::onEvent>()
                                      .Field<&UIAssistant::routine>()
                                      .NotStored()
+                                     .Field<&UIAssistant::bindings>()
                                      .Method<&UIAssistant::Play>()
                                      .Method<&UIAssistant::Stop>()
                                      .Method<&UIAssistant::IsPlaying>()

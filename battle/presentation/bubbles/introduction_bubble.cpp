@@ -250,7 +250,9 @@ const auto kBattleIntroductionBubble =
         .Field<&Bubble::heroName>()
         .Field<&Bubble::words>()
         .Field<&Bubble::tipsWord>()
-        .Field<&Bubble::camp>();
+        .Field<&Bubble::camp>()
+        .Field<&Bubble::defaultBubbleInfo>()
+        .NotStored();
 }  // namespace
 
 }  // namespace Druv::Battle

@@ -231,6 +231,8 @@ const auto kManager =
         .Field<&Manager::style>()
         .Field<&Manager::collection>()
         .Field<&Manager::staticBubbles>()
+        .Field<&Manager::staticBubbleIndex>()
+        .NotStored()
         .Field<&Manager::introductionBubble>()
         .Field<&Manager::dynamicBubbles>()
         .NotStored()
