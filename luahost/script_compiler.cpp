@@ -20,6 +20,15 @@ int Append(lua_State*, const void* block, size_t size, void* target) {
   return 0;
 }
 
+// Loads and dumps; no script runs in it. A 64-bit literal makes the parser open the library of C
+// types, which only the table of loaded modules keeps from the collector; closing needs it.
+lua_State* NewCompilingState() {
+  lua_State* const state = luaL_newstate();
+  lua_newtable(state);
+  lua_setfield(state, LUA_REGISTRYINDEX, "_LOADED");
+  return state;
+}
+
 // False when the chunk is no script.
 bool CompileByteCode(lua_State* state, const scenix::Bytes& chunk, const std::string& name,
                      scenix::Bytes& byteCode) {
@@ -58,7 +67,7 @@ std::vector<ScriptCompiler::Finished> ScriptCompiler::TakeFinished() {
 }
 
 void ScriptCompiler::Run() {
-  lua_State* const state = luaL_newstate();  // loads and dumps; no script runs in it
+  lua_State* const state = NewCompilingState();
   for (;;) {
     CompileInfo job;
     {
