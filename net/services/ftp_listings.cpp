@@ -10,10 +10,29 @@ namespace Druv::Base::FtpListings {
 using scenix::Error;
 using scenix::Trim;
 
+namespace {
+
+size_t FindName(std::string_view line) {
+  constexpr int kFieldsBeforeName = 8;
+  size_t name = line.find_first_not_of(' ');
+  for (int field = 0; field < kFieldsBeforeName; ++field) {
+    name = line.find_first_not_of(' ', line.find(' ', name));
+  }
+  return name;
+}
+
+}  // namespace
+
 Lines SplitListing(const std::string& listing) {
   Lines lines = scenix::Split(scenix::Replace(listing, "\r\n", "\n"), '\n');
   if (!lines.empty() && lines.back().empty()) lines.pop_back();
   return lines;
+}
+
+bool IsNoEntry(const std::string& line) {
+  const std::string_view text = Trim(line);
+  const std::string_view name = text.substr(std::min(FindName(text), text.size()));
+  return text.starts_with("total ") || name == "." || name == "..";
 }
 
 Lines NotEmpty(Lines lines) {
@@ -30,11 +49,7 @@ void KeepMatching(Lines& names, const std::string& mask) {
 }
 
 std::string NameIn(const std::string& line) {
-  constexpr int kFieldsBeforeName = 8;
-  size_t name = line.find_first_not_of(' ');
-  for (int field = 0; field < kFieldsBeforeName; ++field) {
-    name = line.find_first_not_of(' ', line.find(' ', name));
-  }
+  const size_t name = FindName(line);
   return std::string(
       Trim(line.substr(name == line.npos ? kNameColumn : std::max(name, kNameColumn))));
 }

@@ -9,6 +9,8 @@ namespace Druv::Base::FtpListings {
 using Lines = std::vector<std::string>;
 
 Lines SplitListing(const std::string& listing);
+// Of a detailed listing: the line of the total, and those of "." and "..".
+bool IsNoEntry(const std::string& line);
 Lines NotEmpty(Lines lines);  // throws Error when they are
 // Those that begin with what stands before the "*"; all for "" and "*.*". Throws Error for another
 // mask without one.

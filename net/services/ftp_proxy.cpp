@@ -106,8 +106,9 @@ int64_t FtpProxy::GetFileSize(const std::string& filename) {
 std::optional<Lines> FtpProxy::GetFilesDetailList() {
   std::optional<Lines> details;
   Try("GetFilesDetailList", [&] {
-    const Lines all = SplitListing(scenix::ListByFtp(TargetOf(), scenix::FtpListing::Details));
-    details = NotEmpty({all.begin() + std::min<size_t>(all.size(), 2), all.end()});
+    Lines lines = SplitListing(scenix::ListByFtp(TargetOf(), scenix::FtpListing::Details));
+    std::erase_if(lines, IsNoEntry);
+    details = NotEmpty(std::move(lines));
   });
   return details;
 }

@@ -6,6 +6,7 @@
 #include "engine/frame/frame_loop.h"
 #include "engine/web/ping.h"
 #include "engine/web/test_ftp_server.h"
+#include "net/services/ftp_listings.h"
 #include "net/services/smtp_class.h"
 #include "net/test_network.h"
 #include "net/test_peer.h"
@@ -45,7 +46,7 @@ TEST_F(Ftp, FilesAndFoldersAreMadeListedMovedAndDeleted) {
     ftp:Upload("b", "")
     assert(ftp:GetFileSize("copy.txt") == 5 and ftp:FileExist(" copy.txt"))
     assert(table.concat(ftp:GetFileList("abc*"), "|") == "abc #1.txt")
-    assert(#ftp:GetFilesDetailList() == 2)
+    assert(#ftp:GetFilesDetailList() == 4)
     assert(table.concat(ftp:GetDirectoryList(), "|") == "old|" and ftp:DirectoryExist("old"))
     ftp:MovieFile("copy.txt", "old/moved.txt")
     ftp:Delete("abc #1.txt")
@@ -55,6 +56,19 @@ TEST_F(Ftp, FilesAndFoldersAreMadeListedMovedAndDeleted) {
   )");
   EXPECT_EQ(Notes(0), "");
   EXPECT_EQ(scenix::TryReadText(server.PathOf("old/moved.txt")), "hello");
+}
+
+TEST_F(Ftp, TheFirstFoldersOfAListingAreFoundToo) {
+  Run(R"(ftp:MakeDir("a") ftp:MakeDir("b")
+         assert(table.concat(ftp:GetDirectoryList(), "|") == "a|b|" and ftp:DirectoryExist("a")))");
+}
+
+TEST(FtpListings, OnlyTheTotalAndTheDotsAreNoEntries) {
+  const std::string folder = "drwxr-xr-x    2 0        0            4096 Dec 26 16:00 ";
+  for (const std::string& line : {std::string("total 8"), folder + ".", folder + ".."})
+    EXPECT_TRUE(Base::FtpListings::IsNoEntry(line)) << line;
+  for (const std::string& line : {folder + "total 8", folder + "a .", folder + "..."})
+    EXPECT_FALSE(Base::FtpListings::IsNoEntry(line)) << line;
 }
 
 TEST_F(Ftp, FailuresGoToTheErrorLogAndChangeNothing) {
