@@ -1,5 +1,9 @@
 #include <future>
 
+#include <netinet/in.h>
+#include <sys/socket.h>
+#include <unistd.h>
+
 #include "engine/base/base64.h"
 #include "engine/base/file.h"
 #include "engine/base/test_folder.h"
@@ -123,10 +127,15 @@ TEST_F(Pings, EachSecondCountsTheLatestTime) {
   scenix::Ping::standIn = nullptr;
 }
 
+bool MayPing() {
+  const auto opens = [](int kind) { return close(socket(AF_INET, kind, IPPROTO_ICMP)) == 0; };
+  return opens(SOCK_DGRAM) || opens(SOCK_RAW);
+}
+
 TEST_F(Pings, ThisMachineAnswers) {
   EXPECT_EQ(scenix::Ping("a name").GetTime(), scenix::Ping::kFailed);
+  if (!MayPing()) GTEST_SKIP() << "this user may open no ICMP socket";
   scenix::Ping ping("127.0.0.1");
-  if (ping.GetTime() == scenix::Ping::kFailed) GTEST_SKIP() << "ICMP is closed here";
   ASSERT_TRUE(RunUntil([&] { return ping.GetTime().has_value(); }));
   EXPECT_GE(ping.GetTime(), 0);
 }
