@@ -63,6 +63,20 @@ HttpTransfer::HttpTransfer(std::shared_ptr<WebExchange> exchange)
   SetHeaders();
   SetBody();
   Authorities::ApplyToTransfer(handle);
+  Allow(options.waitSeconds);
+}
+
+void HttpTransfer::Allow(int seconds) {
+  if (exchange_->GetOptions().timeoutSeconds <= 0) return;
+  deadline_ = std::chrono::steady_clock::now() + std::chrono::seconds(seconds);
+}
+
+void HttpTransfer::EndAsLate() {
+  const WebRequestOptions& options = exchange_->GetOptions();
+  exchange_->End(WebResult::ConnectionError,
+                 hasConnection_
+                     ? fmt::format("no whole answer within {} s", options.timeoutSeconds)
+                     : fmt::format("no free connection within {} s", options.waitSeconds));
 }
 
 void HttpTransfer::SetAddress() {
@@ -169,8 +183,11 @@ size_t HttpTransfer::OnBody(char* data, size_t size, size_t count, HttpTransfer*
   return size * count;
 }
 
+// Called from the look-up of the host on, but not while the transfer waits for its turn.
 int HttpTransfer::OnProgress(HttpTransfer* self, curl_off_t, curl_off_t, curl_off_t size,
                              curl_off_t sent) {
+  if (!std::exchange(self->hasConnection_, true))
+    self->Allow(self->exchange_->GetOptions().timeoutSeconds);
   if (size > 0) {
     self->exchange_->SetUploadProgress(static_cast<float>(sent) / static_cast<float>(size));
   }

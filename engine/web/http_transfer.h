@@ -1,5 +1,6 @@
 #pragma once
 
+#include <chrono>
 #include <cstdint>
 #include <memory>
 #include <string>
@@ -20,6 +21,10 @@ class HttpTransfer {
   CURL* GetHandle() const noexcept { return handle_.get(); }
   WebExchange& GetExchange() const noexcept { return *exchange_; }
 
+  // When it is late: for a connection at first, and then for its answer.
+  std::chrono::steady_clock::time_point GetDeadline() const noexcept { return deadline_; }
+  void EndAsLate();
+
   // Goes on with a body that had to wait for room.
   void Resume();
   // What libcurl's end of the transfer means to the caller.
@@ -34,6 +39,7 @@ class HttpTransfer {
   void SetAddress();
   void SetHeaders();
   void SetBody();
+  void Allow(int seconds);
 
   static size_t OnHeader(char* data, size_t size, size_t count, HttpTransfer* self);
   static size_t OnBody(char* data, size_t size, size_t count, HttpTransfer* self);
@@ -53,6 +59,8 @@ class HttpTransfer {
   std::string statusLine_;
   WebHeaders headers_;  // of the answer that is being read
   bool paused_ = false;
+  bool hasConnection_ = false;
+  std::chrono::steady_clock::time_point deadline_ = std::chrono::steady_clock::time_point::max();
 };
 
 }  // namespace scenix

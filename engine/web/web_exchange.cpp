@@ -19,17 +19,10 @@ constexpr int64_t kMostReserved = 64 << 20;  // an announced length is only a cl
 const WebHeaders kNoHeaders;
 const Bytes kNoBody;
 
-std::chrono::steady_clock::time_point DeadlineAfter(int seconds) {
-  if (seconds <= 0) return std::chrono::steady_clock::time_point::max();
-  return std::chrono::steady_clock::now() + std::chrono::seconds(seconds);
-}
-
 }  // namespace
 
 WebExchange::WebExchange(WebRequestOptions options, Delivery delivery)
-    : options_(std::move(options)),
-      delivery_(delivery),
-      deadline_(DeadlineAfter(options_.timeoutSeconds)) {}
+    : options_(std::move(options)), delivery_(delivery) {}
 
 bool WebExchange::IsPieces() const noexcept {
   return delivery_ == Delivery::Pieces ||

@@ -27,7 +27,6 @@ class WebExchange {
   WebExchange(WebRequestOptions options, Delivery delivery);
 
   const WebRequestOptions& GetOptions() const noexcept { return options_; }
-  std::chrono::steady_clock::time_point GetDeadline() const noexcept { return deadline_; }
 
   // Of the caller.
   void LimitBody(int64_t most);
@@ -66,7 +65,6 @@ class WebExchange {
 
   const WebRequestOptions options_;
   const Delivery delivery_;
-  const std::chrono::steady_clock::time_point deadline_;
 
   mutable std::mutex mutex_;  // guards what follows
   std::condition_variable_any changed_;

@@ -27,9 +27,10 @@ struct WebRequestOptions {
   std::string connectTo = {};
   WebHeaders headers = {};
   Bytes body = {};
-  // For the whole request, the wait for a connection included; 0: none.
+  // For the whole request, from when one of the host's few connections is its own; 0: none.
   int timeoutSeconds = 0;
-  bool http10 = false;  // speaks HTTP/1.0: the server then sends the body in one piece
+  int waitSeconds = 300;  // how long one that has a time-out waits for that
+  bool http10 = false;    // speaks HTTP/1.0: the server then sends the body in one piece
   // When set, gets the body of a good answer on the main thread, instead of GetBody: each frame
   // what has arrived, at most about 1 MiB. False aborts. Status and headers can be read by then.
   std::function<bool(const uint8_t* data, size_t size)> sink = {};

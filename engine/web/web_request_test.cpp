@@ -264,13 +264,25 @@ TEST(WebRequest, FiveConnectionsToAHostAtMost) {
   EXPECT_EQ(server.GetMostConnections(), 5);
 }
 
-TEST(WebRequest, TimeOutCoversTheWaitForAConnection) {
+TEST(WebRequest, TheWaitForAConnectionHasABoundOfItsOwn) {
   TestServer server([](const Request&) { return Answer{.body = "all", .holdAfter = 1}; });
   std::vector<std::shared_ptr<WebRequest>> holding;
   for (int i = 0; i < 5; ++i) holding.push_back(WebRequest::Send({.url = server.Url("/")}));
-  const auto late = Finish({.url = server.Url("/"), .timeoutSeconds = 1});
+  const auto late = Finish({.url = server.Url("/"), .timeoutSeconds = 60, .waitSeconds = 1});
   EXPECT_EQ(late->GetResult(), WebResult::ConnectionError);
-  EXPECT_THAT(*late->GetError(), HasSubstr("within 1 s"));
+  EXPECT_THAT(*late->GetError(), HasSubstr("no free connection within 1 s"));
+}
+
+TEST(WebRequest, TimeOutBeginsWithTheConnection) {
+  TestServer server([](const Request&) { return Answer{.body = "all", .holdAfter = 1}; });
+  std::vector<std::shared_ptr<WebRequest>> holding;
+  for (int i = 0; i < 5; ++i) holding.push_back(WebRequest::Send({.url = server.Url("/")}));
+  const auto patient = WebRequest::Send({.url = server.Url("/"), .timeoutSeconds = 1});
+  Finish({.url = server.Url("/"), .timeoutSeconds = 1, .waitSeconds = 2});  // lets time pass
+  EXPECT_EQ(patient->GetResult(), WebResult::Running);
+  holding.pop_back();
+  patient->Wait();
+  EXPECT_THAT(*patient->GetError(), HasSubstr("no whole answer within 1 s"));
 }
 
 TEST(WebRequest, EndsWhenAbortedOrDropped) {

@@ -79,6 +79,7 @@ size_t WebStream::Read(std::span<uint8_t> buffer) {
 }
 
 void SendAndForget(WebRequestOptions options) {
+  options.waitSeconds = options.timeoutSeconds;  // the caller's thread waits too
   const auto exchange =
       std::make_shared<WebExchange>(std::move(options), WebExchange::Delivery::Whole);
   WebThread::Get().Start(exchange);

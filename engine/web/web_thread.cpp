@@ -109,14 +109,11 @@ void WebThread::EndFinished() {
   }
 }
 
-// Not left to libcurl: its clock stands still for a transfer that waits for a connection.
+// Not left to libcurl: it sets no bound to the wait for a connection.
 void WebThread::EndLate() {
   const auto now = std::chrono::steady_clock::now();
   for (HttpTransfer& transfer : https_) {
-    WebExchange& exchange = transfer.GetExchange();
-    if (now < exchange.GetDeadline()) continue;
-    exchange.End(WebResult::ConnectionError,
-                 fmt::format("no whole answer within {} s", exchange.GetOptions().timeoutSeconds));
+    if (now >= transfer.GetDeadline()) transfer.EndAsLate();
   }
 }
 
@@ -124,9 +121,7 @@ void WebThread::EndLate() {
 void WebThread::Wait() {
   using std::chrono::steady_clock;
   auto until = steady_clock::now() + std::chrono::minutes(1);
-  for (HttpTransfer& transfer : https_) {
-    until = std::min(until, transfer.GetExchange().GetDeadline());
-  }
+  for (HttpTransfer& transfer : https_) until = std::min(until, transfer.GetDeadline());
   const auto left = std::chrono::ceil<std::chrono::milliseconds>(until - steady_clock::now());
   const auto milliseconds = static_cast<int>(std::max<int64_t>(left.count(), 0));
   curl_multi_poll(multi_, nullptr, 0, milliseconds, nullptr);
