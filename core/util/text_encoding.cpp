@@ -3,23 +3,21 @@
 #include <cstdint>
 #include <utility>
 
-#include <fmt/core.h>
-
-#include "engine/base/error.h"
+#include "core/util/code_page.h"
 #include "engine/base/text.h"
 
 namespace Druv::Common {
 
 namespace {
 
-enum class Encoding { Utf8, Utf16Little, Utf16Big };
+enum class Encoding { Utf8, Utf16Little, Utf16Big, Other };
 
 Encoding Named(std::string_view name) {
   const std::string lower = scenix::ToLower(name);
   if (lower == "utf-8") return Encoding::Utf8;
   if (lower == "utf-16") return Encoding::Utf16Little;
   if (lower == "utf-16be") return Encoding::Utf16Big;
-  throw scenix::Error(fmt::format("unknown text encoding \"{}\"", name));
+  return Encoding::Other;
 }
 
 }  // namespace
@@ -27,6 +25,10 @@ Encoding Named(std::string_view name) {
 scenix::Bytes EncodeText(std::string_view text, std::string_view encoding) {
   const Encoding kind = Named(encoding);
   if (kind == Encoding::Utf8) return scenix::Bytes(text.begin(), text.end());
+  if (kind == Encoding::Other) {
+    const std::string encoded = CodePage(encoding).Encode(text);
+    return scenix::Bytes(encoded.begin(), encoded.end());
+  }
   scenix::Bytes bytes;
   bytes.reserve(text.size() * 2);
   for (const char16_t unit : scenix::ToUtf16(text)) {
@@ -41,6 +43,8 @@ scenix::Bytes EncodeText(std::string_view text, std::string_view encoding) {
 std::string DecodeText(std::span<const uint8_t> bytes, std::string_view encoding) {
   const Encoding kind = Named(encoding);
   if (kind == Encoding::Utf8) return std::string(bytes.begin(), bytes.end());
+  if (kind == Encoding::Other)
+    return CodePage(encoding).Decode({reinterpret_cast<const char*>(bytes.data()), bytes.size()});
   std::u16string units;
   units.reserve(bytes.size() / 2 + 1);
   for (size_t i = 0; i + 1 < bytes.size(); i += 2) {

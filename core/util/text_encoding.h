@@ -10,7 +10,8 @@
 namespace Druv::Common {
 
 // Texts in other encodings than the client's own, by name in any letter case: "utf-8", "utf-16"
-// (little-endian, without a byte-order mark) and "utf-16BE". Throws Error for another name.
+// (little-endian, without a byte-order mark), "utf-16BE", and those of CodePage. Throws Error for
+// another name.
 scenix::Bytes EncodeText(std::string_view text, std::string_view encoding);
 
 // Half a UTF-16 unit at the end becomes U+FFFD.

@@ -1,8 +1,10 @@
 #pragma once
 
-#include <memory>
+#include <optional>
 #include <string>
 #include <string_view>
+
+#include "core/util/code_page.h"
 
 namespace basetools {
 
@@ -23,7 +25,7 @@ class StringEncoding {
   std::string Decode(std::string_view bytes) const;
 
  private:
-  std::shared_ptr<void> converter_;  // none for UTF-8
+  std::optional<Druv::Common::CodePage> codePage_;  // none for UTF-8
 };
 
 }  // namespace basetools

@@ -8,9 +8,9 @@
 #include <fstream>
 #include <utility>
 
-#include <iconv.h>
 #include <zip.h>
 
+#include "core/util/code_page.h"
 #include "engine/base/file.h"
 #include "engine/object/register.h"
 
@@ -26,39 +26,11 @@ constexpr size_t kCopyBufferSize = 2048;
 
 std::atomic<int32_t> defaultCodePage = kUtf8CodePage;
 
-// Between UTF-8 and a code page. What the other side can't say becomes "?".
-class Recoder {
- public:
-  enum class Way { FromCodePage, ToCodePage };
-
-  Recoder(int32_t codePage, Way way) {
-    const std::string name = codePage == kUtf8CodePage ? "UTF-8" : Format("CP{0}", codePage);
-    state_ = way == Way::FromCodePage ? iconv_open("UTF-8", name.c_str())
-                                      : iconv_open(name.c_str(), "UTF-8");
-    if (state_ == reinterpret_cast<iconv_t>(-1))
-      throw Error(Format("there is no code page {0}", codePage));
-  }
-  ~Recoder() { iconv_close(state_); }
-  Recoder(const Recoder&) = delete;
-
-  std::string Recode(std::string text) {
-    std::string result(text.size() * 4, '\0');  // no character grows more
-    char* from = text.data();
-    char* to = result.data();
-    size_t left = text.size();
-    size_t room = result.size();
-    while (iconv(state_, &from, &left, &to, &room) == static_cast<size_t>(-1) && left > 0 &&
-           room > 0) {
-      ++from, --left;
-      *to++ = '?', --room;
-    }
-    result.resize(result.size() - room);
-    return result;
-  }
-
- private:
-  iconv_t state_;
-};
+Druv::Common::CodePage NumberedCodePage(int32_t number) try {
+  return Druv::Common::CodePage(number == kUtf8CodePage ? "UTF-8" : Format("CP{0}", number));
+} catch (const Error&) {
+  throw Error(Format("there is no code page {0}", number));
+}
 
 std::string ZipErrorText(int code) {
   zip_error_t error;
@@ -71,7 +43,7 @@ std::string ZipErrorText(int code) {
 }  // namespace
 
 void SetZipCodePage(int32_t codePage) {
-  const Recoder known(codePage, Recoder::Way::FromCodePage);
+  NumberedCodePage(codePage);
   defaultCodePage = codePage;
 }
 
@@ -102,7 +74,7 @@ std::optional<std::string> ZipInputStream::GetNextEntry() {
 
   // The library leaves a name as it is only when it is ASCII or marked as UTF-8.
   if (std::strcmp(raw, strict) == 0) return raw;
-  return Recoder(defaultCodePage, Recoder::Way::FromCodePage).Recode(raw);
+  return NumberedCodePage(defaultCodePage).Decode(raw, "?");
 }
 
 void ZipInputStream::ExtractTo(const std::string& file) {
@@ -153,8 +125,7 @@ ZipOutputStream::~ZipOutputStream() {
 void ZipOutputStream::AddFile(const std::string& file, const std::string& name, Name encoding) {
   if (archive_ == nullptr) Fail();
   const bool isUtf8 = encoding == Name::Utf8;
-  const std::string stored =
-      isUtf8 ? name : Recoder(defaultCodePage, Recoder::Way::ToCodePage).Recode(name);
+  const std::string stored = isUtf8 ? name : NumberedCodePage(defaultCodePage).Encode(name);
 
   zip_source_t* source = zip_source_file(archive_, file.c_str(), 0, 0);
   if (source == nullptr) Fail();

@@ -134,7 +134,8 @@ bool CSVParser::Save(const std::string& filePath, const File& recordFile,
   Names lines;
   for (const Record& record : recordFile->parsedData)
     lines.push_back(record->ToString(recordFile->colName));
-  const std::string text = std::string(kByteOrderMark) + Join(lines, "\r\n");
+  const bool isMarked = ToLower(encodingName).starts_with("utf-");
+  const std::string text = std::string(isMarked ? kByteOrderMark : "") + Join(lines, "\r\n");
   WriteFileAtomic(std::filesystem::absolute(filePath),
                   Druv::Common::EncodeText(text, encodingName));
   Log::Warning("保存:" + filePath + ", 成功。");
