@@ -254,6 +254,7 @@ TEST_F(RuntimeScripts, UseTheHelpers) {
     assert(Tool.GetLanguage(7) == "text 7")
     local a, b = Base.Utility.Swap(1, "x")
     assert(a == "x" and b == 1)
+    assert(Common.ThaiFontUtility.Adjust(nil) == nil and Common.ThaiFontUtility.Adjust("") == "")
     assert(Common.ThaiFontUtility.Adjust("abc") == "abc" and Common.ThaiFontUtility.IsTop(0x0E48))
   )");
   EXPECT_EQ(Base::UtilityTool::GetLanguage(8), "text 8");

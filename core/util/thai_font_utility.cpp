@@ -117,9 +117,10 @@ bool ThaiFontUtility::IsThaiString(std::string_view s) {
   return false;
 }
 
-std::string ThaiFontUtility::Adjust(std::string_view s) {
-  if (!IsThaiString(s)) return std::string(s);
-  return scenix::FromUtf16(Adjuster(scenix::ToUtf16(s)).Run());
+std::optional<std::string> ThaiFontUtility::Adjust(std::optional<std::string_view> s) {
+  if (!s) return std::nullopt;
+  if (!IsThaiString(*s)) return std::string(*s);
+  return scenix::FromUtf16(Adjuster(scenix::ToUtf16(*s)).Run());
 }
 
 bool ThaiFontUtility::IsTop(char16_t c) {

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <optional>
 #include <string>
 #include <string_view>
 
@@ -12,7 +13,7 @@ class ThaiFontUtility {
  public:
   static bool IsThaiString(std::string_view s);
   // Text without Thai characters comes back as it is.
-  static std::string Adjust(std::string_view s);
+  static std::optional<std::string> Adjust(std::optional<std::string_view> s);  // none for none
 
   // What a UTF-16 unit is.
   static bool IsTop(char16_t c);       // a tone mark, or the mark that silences a consonant

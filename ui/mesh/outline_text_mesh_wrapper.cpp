@@ -24,7 +24,7 @@ std::string Wrapper::GetText() const {
 
 void Wrapper::SetText(const std::string& text) {
   if (outlineTextMeshWrapperSetHandle) return outlineTextMeshWrapperSetHandle(this, text);
-  const std::string adjusted = Common::ThaiFontUtility::Adjust(text);
+  const std::string adjusted = Common::ThaiFontUtility::Adjust(text).value_or("");
   for (const auto& mesh : m_AllTextMesh) mesh->text = adjusted;
 }
 

@@ -34,8 +34,8 @@ std::string InlineText::GetText() const {
 void InlineText::SetText(const std::string& text) {
   if (textInlineSetHandle) return textInlineSetHandle(this, text);
   if (text.empty() ? text_.empty() : text == _text) return;
-  text_ = ThaiFontUtility::Adjust(GetOutputText(text));
-  _text = ThaiFontUtility::Adjust(text);
+  text_ = ThaiFontUtility::Adjust(GetOutputText(text)).value_or("");
+  _text = ThaiFontUtility::Adjust(text).value_or("");
   SetAllDirty();
 }
 

@@ -34,7 +34,7 @@ std::string LinkedText::GetText() const {
 
 void LinkedText::SetText(const std::string& text) {
   if (const SetHook& hook = GetHooks().set) return hook(this, text);
-  SetShownText(Common::ThaiFontUtility::Adjust(text));
+  SetShownText(Common::ThaiFontUtility::Adjust(text).value_or(""));
 }
 
 void LinkedText::SetVerticesDirty() {
