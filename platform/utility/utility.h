@@ -231,16 +231,13 @@ class Utility : public Base::DirectBundles {
   static std::vector<scenix::TimelineOutput> TimelineAssetOutputs(Ref<scenix::Timeline> timeline);
   static scenix::Vector2 GetTouchPosition();
 
-  // --- The user interface (interface.cpp). Scripts find SyncPosUI of ui/motion here too.
+  // --- The user interface (interface.cpp). ui/ adds SyncPosUI and ExecuteUIEvents.
   // Moves an element over a point of the world, and gives its anchored position.
   static scenix::Vector3 SyncW2UI(const scenix::Vector3& position, Ref<scenix::Camera> goCam,
                                   Ref<scenix::UICanvas> cv, Ref<scenix::Transform> tT,
                                   const scenix::Vector2& offset);
   static scenix::Rect RectTransform2ScreenSpace(Ref<scenix::Camera> camera,
                                                 Ref<scenix::UIRectangle> rectTransform);
-  // Works a button as the player would. -1: whatever button it is; 2 and 3: press and release a
-  // press button; 4: release a state button.
-  static void ExecuteUIEvents(Ref<scenix::SceneObject> go, int32_t nType);
 
   // --- Diagnostics (diagnostics.cpp).
   static std::string OpenGameId;  // tells this run from others

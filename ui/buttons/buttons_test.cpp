@@ -1,9 +1,9 @@
 #include "engine/animation/animation_clip.h"
 #include "engine/lua/lua_env.h"
 #include "engine/ui/test_screen.h"
-#include "platform/utility/utility.h"
 #include "ui/buttons/button_scale.h"
 #include "ui/buttons/double_click_button.h"
+#include "ui/buttons/execute_ui_events.h"
 #include "ui/buttons/pre_heat_toggle.h"
 #include "ui/buttons/press_buttons.h"
 #include "ui/buttons/state_button.h"
@@ -49,7 +49,7 @@ TEST_F(ButtonsTest, ScriptsWorkAPressButtonByNumber) {
   const auto button = object->AddComponent<PressButton>();
   Note(button->m_OnPress, "down ");
   Note(button->m_OnExit, "up ");
-  for (const int type : {-1, 3, 4, 1, 2}) Script::Utility::ExecuteUIEvents(object, type);
+  for (const int type : {-1, 3, 4, 1, 2}) Script::ExecuteUIEvents(object, type);
   EXPECT_EQ(heard, "down up down ");
 }
 

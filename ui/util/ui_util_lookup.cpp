@@ -6,7 +6,6 @@
 #include "engine/ui/canvas.h"
 #include "engine/ui/graphics/graphic.h"
 #include "engine/ui/text/text_mesh.h"
-#include "platform/scripts/object_extention.h"
 #include "ui/mesh/outline_text_mesh_wrapper.h"
 #include "ui/sprites/sprite_switcher.h"
 #include "ui/util/ui_util.h"
@@ -266,14 +265,6 @@ const auto kUIUtilLookup =
         .Method<&UIUtil::GetSpriteRender>(UIUtil::kItself)
         .Method<&UIUtil::GetSpriteSwitcher>(UIUtil::kItself)
         .Method<&UIUtil::GetOutlineTextMeshWrapper>(UIUtil::kItself);
-
-const bool kFindsForScripts = [] {
-  Druv::Script::ScenixEngineObjectExtention::findByTypeName = [](Ref<Component> onObject,
-                                                                 const std::string& name) {
-    return UIUtil::GetComponent(onObject, name, "");
-  };
-  return true;
-}();
 }  // namespace
 
 }  // namespace Common_Util

@@ -1,4 +1,4 @@
-#include "platform/scripts/object_extention.h"
+#include "ui/util/object_extention.h"
 
 #include <functional>
 #include <unordered_map>
@@ -12,6 +12,7 @@
 #include "engine/ui/events/ui_event.h"
 #include "engine/ui/graphics/shadow.h"
 #include "engine/ui/rectangle.h"
+#include "ui/util/ui_util.h"
 
 namespace Druv::Script {
 
@@ -45,9 +46,7 @@ Ref<Component> Refuse(std::string_view why) {
 }
 
 Ref<Component> FindByTypeName(const SceneObject& object, const std::string& name) {
-  if (Extention::findByTypeName) return Extention::findByTypeName(object.GetTransform(), name);
-  const Class* type = Class::Find(name);
-  return type == nullptr ? Refuse("GetComponent unknown type:" + name) : object.GetComponent(*type);
+  return Common_Util::UIUtil::GetComponent(Ref<Component>(object.GetTransform()), name, "");
 }
 
 }  // namespace

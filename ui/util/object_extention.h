@@ -63,12 +63,6 @@ class ScenixEngineObjectExtention {
   static void SetOutlineShadowColor(Ref<scenix::UIGraphic> self, const scenix::Color& outlineColor,
                                     const scenix::Color& shadowColor);
 
-  // Finds a component of an object by a short name of its class. The game's user interface knows
-  // more such names than the engine does, and puts its own look-up here.
-  static inline scenix::Delegate<Ref<scenix::Component>(Ref<scenix::Component> onObject,
-                                                        const std::string& name)>
-      findByTypeName;
-
   static inline const Corners cache4Vector3Array =
       std::make_shared<std::vector<scenix::Vector3>>(4);
 };
