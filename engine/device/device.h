@@ -35,9 +35,11 @@ struct DeviceProfile {
   float screenDotsPerInch = 420;
   std::string orientation = "Portrait";  // a name of ScreenOrientation, see screen.h
   std::vector<float> safeArea;           // x, y, width, height; empty: the whole screen
-  int keyboardHeight = 0;                // pixels that the on-screen keyboard covers
-  float batteryLevel = 1;                // 0 to 1, negative: unknown
-  int batteryStatus = 2;  // 0 unknown, 1 charging, 2 discharging, 3 not charging, 4 full
+  // What a text without a font of its own is set in; empty: frames that measure alike everywhere.
+  std::string font = "/usr/share/fonts/truetype/dejavu/DejaVuSans.ttf";
+  int keyboardHeight = 0;  // pixels that the on-screen keyboard covers
+  float batteryLevel = 1;  // 0 to 1, negative: unknown
+  int batteryStatus = 2;   // 0 unknown, 1 charging, 2 discharging, 3 not charging, 4 full
   std::vector<std::string> trustedAuthorities;  // certificate files, for test servers
   ValueMap systemProperties;
   ValueMap location;  // what the location service finds, see location.h

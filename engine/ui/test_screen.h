@@ -17,7 +17,8 @@
 
 namespace scenix {
 
-// A screen of 400 by 400 pixels with an overlay canvas that takes touches.
+// A screen of 400 by 400 pixels with an overlay canvas that takes touches. Its texts are set
+// in FontFace::Frames.
 class TestScreen {
  public:
   static constexpr double kFrame = 0.02;
@@ -25,6 +26,7 @@ class TestScreen {
   TestScreen() {
     DeviceProfile profile = before_;
     profile.screenWidth = profile.screenHeight = 400;
+    profile.font = "";
     Device::SetProfile(profile);
     Time::SetManual(true);
     canvas = SceneObject::Create("Canvas");

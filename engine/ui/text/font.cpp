@@ -5,6 +5,9 @@
 
 #include "engine/asset/asset_maker.h"
 #include "engine/asset/bundle_file.h"
+#include "engine/base/file.h"
+#include "engine/base/log.h"
+#include "engine/device/device.h"
 #include "engine/draw/image_file.h"
 #include "engine/draw/texture.h"
 #include "engine/frame/time.h"
@@ -23,12 +26,21 @@ constexpr int kCrowdedFrames = 120;
 constexpr float kBoldWidening = 1.0f / 24;
 
 Ref<Font> defaultFont;
+std::string defaultFontFile;  // that it was made for
+
+std::unique_ptr<FontFace> OpenDeviceFace(const std::string& file) try {
+  return file.empty() ? FontFace::Frames() : FontFace::FromFile(ReadFile(file));
+} catch (const Error& error) {
+  Log::Error("can't use the device's font {0}: {1}", file, error.what());
+  return FontFace::Frames();
+}
 
 }  // namespace
 
 Ref<Font> Font::GetDefault() {
-  if (!defaultFont) {
-    defaultFont = Create<Font>();
+  if (!defaultFont || defaultFontFile != Device::Profile().font) {
+    defaultFontFile = Device::Profile().font;
+    defaultFont = Create<Font>(OpenDeviceFace(defaultFontFile));
     defaultFont->SetName("Default");
   }
   return defaultFont;

@@ -23,7 +23,7 @@ class Font final : public Asset {
   Font() : Font(FontFace::Frames()) {}
   explicit Font(std::unique_ptr<FontFace> face) noexcept : face_(std::move(face)) {}
 
-  // What a text without a font is set in: FontFace::Frames.
+  // What a text without a font is set in: the device's, or FontFace::Frames when it has none.
   static Ref<Font> GetDefault();
 
   FontFace::Line GetLine() const { return face_->GetLine(); }

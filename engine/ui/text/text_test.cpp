@@ -15,8 +15,7 @@ namespace {
 class TextTest : public ScreenTest {
  protected:
   static Ref<Font> RealFont() {
-    return Create<Font>(
-        FontFace::FromFile(ReadFile("/usr/share/fonts/truetype/dejavu/DejaVuSans.ttf")));
+    return Create<Font>(FontFace::FromFile(ReadFile(DeviceProfile().font)));
   }
 
   TextSettings settings{.font = {}, .fontSize = 20, .color = kWhite, .box = {0, -40, 100, 40}};
@@ -47,6 +46,18 @@ TEST_F(TextTest, FourVerticesForEachUnitThatIsShown) {
     EXPECT_EQ(generator.GetLineCount(), each.lines);
     EXPECT_EQ(generator.GetVisibleCharacterCount(), each.visible);
   }
+}
+
+TEST_F(TextTest, WithoutAFontItIsSetInTheDevices) {
+  const auto widthOnDevice = [&](const std::string& font) {
+    DeviceProfile profile = Device::Profile();
+    profile.font = font;
+    Device::SetProfile(profile);
+    return TextGenerator::GetPreferredWidth("iiii", settings);
+  };
+  EXPECT_NEAR(widthOnDevice(DeviceProfile().font), 4 * RealFont()->GetAdvance('i', 20), 1);
+  EXPECT_EQ(widthOnDevice("/no/such.ttf"), 40);
+  EXPECT_EQ(log.Take().size(), 1u);
 }
 
 TEST_F(TextTest, GlyphsStandWhereAlignmentAndTagsPutThem) {
