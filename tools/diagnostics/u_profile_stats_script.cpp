@@ -90,7 +90,7 @@ void UProfileStatsScript::Awake() {
 }
 
 void UProfileStatsScript::OnEnable() {
-  recorders_ = Sample::Take();
+  recorders_.Restart();
   Immediate::Pass().Add(Bind<&UProfileStatsScript::OnGUI>(Ref(this)));
   StartRoutine(Record());
 }
@@ -108,13 +108,13 @@ void UProfileStatsScript::OnDestroy() {
 Routine UProfileStatsScript::Record() {
   for (;;) {
     co_await EndOfFrame();
-    recorders_ = Sample::Take();
+    recorders_.Step();
   }
 }
 
 void UProfileStatsScript::Update() {
   UpdateFrameRate();
-  const Sample& sample = recorders_;
+  const Sample& sample = recorders_.GetSample();
   std::string text;
   text.reserve(500);
   text += "-------------FPS---------------\n";

@@ -41,7 +41,7 @@ class UProfileStatsScript : public scenix::Component {
 
   static inline scenix::Ref<UProfileStatsScript> _instance;
   std::string statsText;
-  tools::ProfilerSample recorders_;  // of the last frame
+  tools::ProfilerSampler recorders_;
   int m_fpsCount = 0;
   float m_fpsDeltaTime = 0;
   int fps = 0;

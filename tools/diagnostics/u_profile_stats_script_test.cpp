@@ -59,16 +59,28 @@ TEST_F(ProfileStatsTest, FrameRateComesAfterSixtyFramesThenFiftyNine) {
 }
 
 TEST_F(ProfileStatsTest, CountersFollowWhatIsMadeAndDrawn) {
-  const tools::ProfilerSample before = tools::ProfilerSample::Take();
+  const tools::ProfilerSample before = tools::ProfilerSampler().Restart();
   Create<Texture>(1024, 512);
   AddImage("A", {0, 0, 9, 9});
   AddImage("B", {0, 0, 9, 9});
-  const tools::ProfilerSample after = tools::ProfilerSample::Take();
+  const tools::ProfilerSample after = tools::ProfilerSampler().Restart();
   EXPECT_EQ(after.m_textureMemoryRecorder - before.m_textureMemoryRecorder, 2 << 20);
   EXPECT_EQ(after.m_gameObjectsInScenesRecorder - before.m_gameObjectsInScenesRecorder, 2);
   Tap(kButton);
   EXPECT_THAT(Shown(),
               HasSubstr("SetPass Calls:[1, 0, 1]\nDraw Calls:[2, 0, 2]\nVertices:[8, 0, 8]"));
+}
+
+TEST_F(ProfileStatsTest, ManyObjectsAreCountedOverSeveralFrames) {
+  tools::ProfilerSampler sampler;
+  const int64_t before = sampler.Restart().m_gameObjectsInScenesRecorder;
+  std::vector<Ref<SceneObject>> made;
+  for (int i = 0; i < 2000; ++i) made.push_back(SceneObject::Create("One"));
+  sampler.Step();
+  EXPECT_EQ(sampler.GetSample().m_gameObjectsInScenesRecorder, before);
+  DestroyImmediate(made.front());
+  for (int frame = 0; frame < 20; ++frame) sampler.Step();
+  EXPECT_EQ(sampler.GetSample().m_gameObjectsInScenesRecorder, before + 1999);
 }
 
 }  // namespace
