@@ -4,70 +4,21 @@
 #include <vector>
 
 #include "engine/base/text.h"
-#include "engine/ui/test_screen.h"
-#include "engine/ui/text/label.h"
-#include "ui/richtext/chat/emoji_converter.h"
-#include "ui/richtext/html/html_to_rtf.h"
-#include "ui/richtext/inline/inline_text.h"
-#include "ui/richtext/links/link_image_text.h"
-#include "ui/richtext/links/link_image_text_ex.h"
-#include "ui/sprites/sprite_switcher.h"
-#include "ui/texts/fitted_texts.h"
-#include "ui/texts/text_size_fitter.h"
-#include "ui/texts/ui_text.h"
+#include "ui/richtext/test_chat_screen.h"
 
 namespace Druv::UI {
 namespace {
 
 using namespace scenix;
-using global::EmojiConverter;
 
-std::string Times(int count, std::string_view piece) {
-  std::string text;
-  while (count-- > 0) text += piece;
-  return text;
-}
-
-class HostileTexts : public ScreenTest {
+class HostileTexts : public testing::Test, public ChatScreen {
  protected:
-  HostileTexts() {
-    AddText<UILabel>()->SetTruncate(false);
-    AddText<EmojiText::Lurnip::InlineText>();
-    AddText<LinkImageText>();
-    AddText<LinkImageTextEx>()->GetSceneObject()->AddComponent<SpritePools>();
-    AddText<Common_Util::UIFitText>();
-    AddText<UIText>()->ellipsis = true;
-    AddText<scenix::UIText>()->GetSceneObject()->AddComponent<TextSizeFitter>()->showEllipsis =
-        true;
+  ~HostileTexts() override {
+    FrameLoop::Reset();
+    EXPECT_EQ(log.Take(), std::vector<std::string>());
   }
 
-  template <class T>
-  Ref<T> AddText() {
-    const Ref<T> text = Add("Text", {0, 0, 100, 40})->AddComponent<T>();
-    texts_.push_back(text);
-    return text;
-  }
-
-  // A failure is thrown, or stands in the log at the end.
-  void Show(const std::string& text) {
-    for (const auto& element : texts_) element->SetText(text);
-    Step();
-    Tap({15, 30});
-  }
-
-  static void Convert(const std::string& text) {
-    testing::internal::CaptureStdout();
-    Script::HtmlToRtf().to_richtext(text);
-    testing::internal::GetCapturedStdout();
-    for (const std::string& form : {text, EmojiConverter::GetOutputText(text, true)}) {
-      EmojiConverter::TMPToTextEmoji(form);
-      EmojiConverter::ClsBadEmoji(form);
-      EmojiConverter::DeductEmojiLength(form);
-    }
-  }
-
- private:
-  std::vector<Ref<scenix::UIText>> texts_;
+  LogRecorder log;
 };
 
 TEST_F(HostileTexts, JumbledMarkupFailsNowhere) {
@@ -89,10 +40,9 @@ TEST_F(HostileTexts, JumbledMarkupFailsNowhere) {
 }
 
 // Time or memory in the square of these lengths is more than a test has.
-TEST_F(HostileTexts, LongOnesCostNoMoreThanTheirLength) {
+TEST_F(HostileTexts, LongOnesFailNowhereAndLoseNothing) {
   constexpr int kMany = 100'000;
-  for (const char* piece : {"<", "[", "[1&", "&", "<a href=", "<color=", "<quad name=a size=",
-                            "<sprite name=\"", "<p>", "\U0001F600\u200D"}) {
+  for (const char* piece : kOpenMarkup) {
     Convert(Times(kMany, piece));
     Show(Times(kMany / 5, piece));
   }
