@@ -1,6 +1,7 @@
 -- An army on the map. Systems of the default entity world move its object along timed way points; the
 -- object's connector has handed it over to an entity, which plays the baked animation.
 local Array = require "array"
+local pictures = require "pictures"
 local Entities = CS.Scenix.Entities
 
 local HANDLE = 100001  -- version 1 of slot 1, which stands for entity 1
@@ -26,7 +27,7 @@ function army.March(template, fromX, fromZ, toX, toZ)
     arrivals[1], marches[1] = 0, 0
     animator:SetAnimatorState(STAND)
     print(("the army stands at %.0f, %.0f"):format(object.transform.position.x, object.transform.position.z))
-    CS.Druv.Base.MessageManager.Broadcast "marched"
+    pictures.Take("map", function() CS.Druv.Base.MessageManager.Broadcast "marched" end)
   end
 
   local world = CS.scenix.EntityWorld.Default

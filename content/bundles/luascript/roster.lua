@@ -1,14 +1,19 @@
--- A window that lists a thousand recruits with six rows. It scrolls to the end and taps a row.
+-- A window that lists a thousand recruits with nine rows. It scrolls to the end and taps a row.
 local AssetLoader = CS.Druv.Base.AssetLoader
 local EventTriggerListener = CS.Druv.UI.EventTriggerListener
 local Input = CS.scenix.Input
 local UIUtil = CS.Common_Util.UIUtil
 
+local pictures = require "pictures"
+
+local BADGES = {{0.9, 0.35, 0.3, 1}, {0.35, 0.75, 0.45, 1}, {0.35, 0.6, 0.95, 1}}
+
 local roster = {}
 local Close
 
 local function Render(row, n, recruit)
-  UIUtil.SetText(row, recruit.name)
+  UIUtil.SetText(row, recruit.name, "Name")
+  UIUtil.GetComponent(row, CS.scenix.UIImage, "Badge").color = BADGES[n % #BADGES + 1]
   local listener = EventTriggerListener.Get(row.sceneObject)
   listener:OnClear()
   listener.onClick:Add(function()
@@ -16,11 +21,12 @@ local function Render(row, n, recruit)
     Close()
   end)
 
-  if n == 1000 then
+  if n < 1000 then return end
+  pictures.Take("list", function()
     local middle = row.transform.position
     Input.PressTouch(0, {middle.x, middle.y})
     Input.ReleaseTouch(0)
-  end
+  end)
 end
 
 function roster.Open(onClosed)
@@ -37,7 +43,7 @@ function roster.Open(onClosed)
     list.data = recruits
     list.onItemRenderComplete = function()
       list.onItemRenderComplete = nil
-      list:ScrollTo(996)
+      list:ScrollTo(993)
     end
   end)
 end
