@@ -2,13 +2,31 @@
 
 #include <algorithm>
 #include <cstring>
+#include <utility>
+
+#include "engine/base/guard.h"
 
 namespace Druv::Script {
 
 namespace {
 constexpr size_t kBlockSize = 64 << 10;  // a larger message has a block of its own
 constexpr size_t kMostSpares = 4;
+
+thread_local struct {
+  const Inbox* inbox = nullptr;  // of the thread's burst
+  scenix::Bytes messages;
+  uint32_t count = 0;
+} collected;
 }  // namespace
+
+Inbox::Burst::Burst(Inbox& inbox) noexcept : inbox_(inbox) {
+  collected.inbox = &inbox;
+}
+
+Inbox::Burst::~Burst() {
+  collected.inbox = nullptr;
+  scenix::Guard([&] { inbox_.EnterCollected(); });
+}
 
 void Inbox::Push(const Base::NetData& parsed) {
   const std::span<const uint8_t> body = parsed.GetBytes();
@@ -19,14 +37,30 @@ void Inbox::Push(const Base::NetData& parsed) {
                      .module = parsed.m_keyModule,
                      .source = parsed.m_srcEndPoint,
                      .destination = parsed.m_dstEndPoint};
-  const auto* headBytes = reinterpret_cast<const uint8_t*>(&head);
+  const std::span headBytes(reinterpret_cast<const uint8_t*>(&head), sizeof head);
+  auto& [inbox, messages, count] = collected;
+  if (inbox != this) return Enter(1, headBytes, body);
+  if (messages.size() + sizeof head + body.size() > kBlockSize) {
+    EnterCollected();
+    return Enter(1, headBytes, body);
+  }
+  messages.insert(messages.end(), headBytes.begin(), headBytes.end());
+  messages.insert(messages.end(), body.begin(), body.end());
+  ++count;
+}
 
+void Inbox::EnterCollected() {
+  if (collected.count > 0) Enter(std::exchange(collected.count, 0), collected.messages, {});
+  collected.messages.clear();
+}
+
+void Inbox::Enter(uint32_t count, std::span<const uint8_t> first, std::span<const uint8_t> second) {
   std::lock_guard lock(mutex_);
-  scenix::Bytes& block = BlockWithRoom(sizeof head + body.size());
-  block.insert(block.end(), headBytes, headBytes + sizeof head);
-  block.insert(block.end(), body.begin(), body.end());
-  waitingBytes_ += sizeof head + body.size();
-  pushed_.store(pushed_.load(std::memory_order_relaxed) + 1, std::memory_order_release);
+  scenix::Bytes& block = BlockWithRoom(first.size() + second.size());
+  block.insert(block.end(), first.begin(), first.end());
+  block.insert(block.end(), second.begin(), second.end());
+  waitingBytes_ += first.size() + second.size();
+  pushed_.store(pushed_.load(std::memory_order_relaxed) + count, std::memory_order_release);
 }
 
 scenix::Bytes& Inbox::BlockWithRoom(size_t size) {

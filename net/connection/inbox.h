@@ -5,6 +5,7 @@
 #include <deque>
 #include <mutex>
 #include <optional>
+#include <span>
 #include <string_view>
 #include <vector>
 
@@ -34,6 +35,19 @@ class Inbox {
     std::string_view body;  // until the next Pop or Clear
   };
 
+  // While it lives, what its thread pushes is collected, and enters in one go at its end. Were each
+  // message entered by itself, the two threads would meet at the lock and put each other to sleep.
+  class Burst {
+   public:
+    explicit Burst(Inbox& inbox) noexcept;
+    ~Burst();
+    Burst(const Burst&) = delete;
+    Burst& operator=(const Burst&) = delete;
+
+   private:
+    Inbox& inbox_;
+  };
+
   void Push(const Base::NetData& parsed);  // copies it, with room or without
   bool HasRoom() const;
 
@@ -44,6 +58,9 @@ class Inbox {
  private:
   static constexpr size_t kCacheLine = 64;
 
+  // Whole messages, in two pieces.
+  void Enter(uint32_t count, std::span<const uint8_t> first, std::span<const uint8_t> second);
+  void EnterCollected();
   scenix::Bytes& BlockWithRoom(size_t size);
   bool TakeNextBlock();
 

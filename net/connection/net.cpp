@@ -198,6 +198,11 @@ void Net::OnReceive(uint32_t nSocketID, const scenix::Bytes& buffer, int32_t nOf
   m_oRecieveQueue.Push(message);
 }
 
+void Net::ReceiveBurst(const std::function<void()>& receive) {
+  const Inbox::Burst burst(m_oRecieveQueue);
+  receive();
+}
+
 bool Net::HasRoom() {
   return m_oRecieveQueue.HasRoom();
 }

@@ -70,6 +70,7 @@ class Net : public scenix::Component, public Base::ISocketSink {
 
   void OnReceive(uint32_t nSocketID, const scenix::Bytes& buffer, int32_t nOffset,
                  int32_t size) override;
+  void ReceiveBurst(const std::function<void()>& receive) override;
   bool HasRoom() override;
   void OnConnect(uint32_t nSocketID) override;
   void OnClose(uint32_t nSocketID) override;

@@ -1,6 +1,7 @@
 #pragma once
 
 #include <cstdint>
+#include <functional>
 #include <memory>
 #include <string>
 #include <thread>
@@ -30,6 +31,8 @@ class ISocketSink {
   // One whole message, valid during the call. An error that leaves it ends the connection.
   virtual void OnReceive(uint32_t nSocketID, const scenix::Bytes& buffer, int32_t nOffset,
                          int32_t size) = 0;
+  // Has `receive` call OnReceive for all the messages of one read.
+  virtual void ReceiveBurst(const std::function<void()>& receive) { receive(); }
   // While it has none the client doesn't read, and the server has to wait.
   virtual bool HasRoom() { return true; }
   virtual void OnConnect(uint32_t nSocketID) = 0;

@@ -150,6 +150,13 @@ void TcpClient::ThreadReceive() {
 void TcpClient::ReceiveToEnd(const std::shared_ptr<IMemPool>& pool, int64_t& reads) {
   Connection& connection = *m_Connection;
   const auto messages = m_packer->RecvQueue();
+  const std::function<void()> handOver = [&] {
+    while (NodePtr<ByteData> node = messages->Pop()) {
+      const ByteData& message = *node->item;
+      if (connection.sink) connection.sink->OnReceive(connection.id, message.data, 0, message.nLen);
+      pool->Recycle(std::move(node));
+    }
+  };
   scenix::Bytes buffer(FramePacker::kBufferSize);
   while (!m_Abort) {
     if (connection.sink && !connection.sink->HasRoom()) {
@@ -164,11 +171,7 @@ void TcpClient::ReceiveToEnd(const std::shared_ptr<IMemPool>& pool, int64_t& rea
     if (size == 0) return;
     ++reads;
     m_packer->Unpack(buffer, size, pool);
-    while (NodePtr<ByteData> node = messages->Pop()) {
-      const ByteData& message = *node->item;
-      if (connection.sink) connection.sink->OnReceive(connection.id, message.data, 0, message.nLen);
-      pool->Recycle(std::move(node));
-    }
+    connection.sink ? connection.sink->ReceiveBurst(handOver) : handOver();
   }
 }
 
