@@ -1,0 +1,83 @@
+-- Talks to servers that send each message back.
+local scenario = require "scenario"
+local Net = CS.Druv.Script.Net
+local Code, Type = Net.ConnectErrorCode, Net.CONNECT_TYPE
+
+local function Port(name) return tonumber(scenario.Setting(name)) end
+
+-- Short ones, one that is compressed, and one that is cut into frames when `longest` allows.
+local function Messages(longest)
+  local messages, noise = {}, {}
+  for i = 1, 120 do messages[i] = "message " .. i end
+  for i = 1, longest do noise[i] = string.char(math.random(0, 255)) end
+  messages[40], messages[80] = ("abc"):rep(3000), table.concat(noise) .. "."
+  return messages
+end
+
+local function TalkThroughTheBridge(address, port, kind)
+  local net = CS.scenix.SceneObject.Create("Net"):AddComponent(Net)
+  local codes, heard, inFrame = {}, {}, {}
+  net:RegistMessageFunction(function(source, destination, module, action, _, body)
+    scenario.Equal({source, destination, module, action}, {1, 2, 7, 500 + #heard + 1}, "a message's head")
+    heard[#heard + 1] = body
+    local frame = CS.scenix.Time.frameCount
+    inFrame[frame] = (inFrame[frame] or 0) + 1
+    scenario.Check(inFrame[frame] <= 50, "a frame has at most 50 messages")
+  end)
+  local function AwaitCode(code, what)
+    scenario.Equal(scenario.Await(function() return table.remove(codes, 1) end), code, what)
+  end
+  local function Exchange()
+    heard = {}
+    local messages = Messages(40000)
+    for i, body in ipairs(messages) do net:SendMessage(1, 2, 7, 500 + i, body, 0, 0) end
+    scenario.Await(function() return #heard >= #messages end)
+    scenario.Check(table.concat(heard, "|") == table.concat(messages, "|"), "all come back whole and in order")
+  end
+  local function Connect()
+    net:Connect(address, port, kind, function(code) codes[#codes + 1] = code end)
+    AwaitCode(Code.Success, "the answer to Connect")
+  end
+
+  Connect()
+  Exchange()
+  net:SendMessage(1, 2, 7, 500, "bye", 0, 0)
+  local code = scenario.Await(function() return table.remove(codes, 1) end)
+  scenario.Check(code == Code.Lost or code == Code.Error, "the script hears that the server has hung up")
+  scenario.Check(not net:IsConnected(), "the connection is gone")
+  Connect()
+  Exchange()
+  net:Disconnect()
+  CS.scenix.Object.Destroy(net.sceneObject)
+end
+
+local function TalkOverUdp()
+  local client, isOpen, heard = CS.Druv.Base.UDPSocketClient(), false, {}
+  client:SetSink{
+    OnConnect = function() isOpen = true end,
+    OnReceive = function(_, _, buffer, offset, size) heard[#heard + 1] = buffer:sub(offset + 1, offset + size) end}
+  local function Await(condition)
+    scenario.Await(function()
+      client:Update()
+      return condition()
+    end)
+  end
+  client:CreateConnection("127.0.0.1", Port "udp")
+  Await(function() return isOpen end)
+  local messages = Messages(16000)
+  for _, body in ipairs(messages) do client:Send(body, #body) end
+  Await(function() return #heard >= #messages end)
+  scenario.Check(table.concat(heard, "|") == table.concat(messages, "|"), "all come back, though datagrams were lost")
+  client:Disconnect()
+  Await(function() return client:CanClose() end)
+  client:Close()
+end
+
+return function()
+  for round = 1, 2 do
+    TalkThroughTheBridge("127.0.0.1", Port "tcp", Type.Connect_Type_TCP)
+    TalkThroughTheBridge("ws://127.0.0.1", Port "web", Type.Connect_Type_Web)
+    TalkOverUdp()
+    if round == 1 then scenario.Restart() end
+  end
+end

@@ -1,0 +1,18 @@
+#include "client/scenarios/test_echo_servers.h"
+#include "client/scenarios/test_scenario.h"
+
+namespace client {
+namespace {
+
+TEST(ServersScenario, TalksOverEachTransportBeforeAndAfterARestart) {
+  const EchoServer tcp(EchoServer::Kind::Tcp);
+  const EchoServer web(EchoServer::Kind::WebSocket);
+  const EchoServer udp(EchoServer::Kind::Udp);
+  Scenario scenario("servers");
+  EXPECT_TRUE(scenario.Play({{"tcp", std::to_string(tcp.GetPort())},
+                             {"web", std::to_string(web.GetPort())},
+                             {"udp", std::to_string(udp.GetPort())}}));
+}
+
+}  // namespace
+}  // namespace client
