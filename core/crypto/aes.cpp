@@ -78,7 +78,11 @@ std::string Aes::IvOfName(std::string_view name) {
   return AlgorithmUtils::HashUtf8MD5(name).substr(8, 16);
 }
 
-static const auto kAes =
-    scenix::Register<Aes>().AnyThread().Method<&Aes::Encryptor>().Method<&Aes::Decryptor>();
+static const auto kAes = scenix::Register<Aes>()
+                             .AnyThread()
+                             .Method<&Aes::Encryptor>()
+                             .RefusesNil()
+                             .Method<&Aes::Decryptor>()
+                             .RefusesNil();
 
 }  // namespace Druv::Common

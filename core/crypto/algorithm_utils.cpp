@@ -53,8 +53,11 @@ std::optional<scenix::Bytes> AlgorithmUtils::XorEncrypt(std::optional<scenix::By
 static const auto kAlgorithmUtils = scenix::Register<AlgorithmUtils>()
                                         .AnyThread()
                                         .Method<&AlgorithmUtils::HashMD5>()
+                                        .RefusesNil()
                                         .Method<&AlgorithmUtils::HashTextMD5>()
+                                        .RefusesNil()
                                         .Method<&AlgorithmUtils::HashUtf8MD5>()
+                                        .RefusesNil()
                                         .Method<&AlgorithmUtils::XorEncrypt>();
 
 }  // namespace Druv::Common

@@ -230,6 +230,8 @@ TEST_F(RuntimeScripts, UseTheHelpers) {
     local key = Common.AlgorithmUtils.HashUtf8MD5("pass")
     local iv = Common.AlgorithmUtils.HashUtf8MD5("name"):sub(9, 24)
     assert(Common.Aes.Decryptor(Common.Aes.Encryptor("a\0b", key, iv), key, iv) == "a\0b")
+    assert(not pcall(Common.Aes.Encryptor, nil, key, iv) and #Common.Aes.Encryptor("", key, iv) == 16)
+    assert(not pcall(Common.AlgorithmUtils.HashMD5, nil))
     assert(not pcall(Common.Aes.Decryptor, "a\0b", key, iv))
     assert(not pcall(Common.AlgorithmUtils.HashUtf8MD5, nil))
     assert(Common.AlgorithmUtils.XorEncrypt(nil, 1) == nil)
