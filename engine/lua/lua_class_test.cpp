@@ -142,7 +142,8 @@ const auto kHound = scenix::Register<Hound, Animal>().Method<&Hound::Bark>();
 const auto kSize =
     scenix::Register<Size>("Zoo.Animal.Size").Field<&Size::width>().Field<&Size::height>();
 const bool kDiet = scenix::RegisterEnum<Diet, Diet::Grass, Diet::Meat>();
-const auto kKeeper = scenix::Register<Keeper>().Method<&Keeper::GetLevel>().Field<&Keeper::level>();
+const auto kKeeper =
+    scenix::Register<Keeper, Object>().Method<&Keeper::GetLevel>().Field<&Keeper::level>();
 const auto kTools = scenix::Register<Tools>()
                         .Method<&Tools::Count>()
                         .Method<&Tools::Same>()
