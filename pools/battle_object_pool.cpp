@@ -68,6 +68,18 @@ void BattleObjectPool::DisposePool() {
   scenix::DestroyImmediate(std::exchange(battleObjectPool, nullptr));
 }
 
+void BattleObjectPool::CleanupStaticVariables() {
+  DisposePool();
+}
+
+int BattleObjectPool::GetCleanupPriority() {
+  return 200;
+}
+
+std::string BattleObjectPool::GetCleanupTargetName() {
+  return "BattleObjectPool";
+}
+
 namespace {
 const auto kPool = scenix::Register<BattleObjectPool::Pool>("GenericObjectPool.PrefabObjPool")
                        .Method<&BattleObjectPool::Pool::SetActive>()

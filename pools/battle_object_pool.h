@@ -37,9 +37,9 @@ class BattleObjectPool : public IStaticCleanup {
   static void ReleasePrefabPoolGameObject(PoolType poolType, const Info& obj);
   static void DisposePool();
 
-  void CleanupStaticVariables() override { DisposePool(); }
-  int GetCleanupPriority() override { return 200; }
-  std::string GetCleanupTargetName() override { return "BattleObjectPool"; }
+  void CleanupStaticVariables() override;
+  int GetCleanupPriority() override;
+  std::string GetCleanupTargetName() override;
 
  private:
   static inline std::shared_ptr<Pool> prefabObjPool;

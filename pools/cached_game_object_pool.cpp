@@ -136,6 +136,8 @@ const auto kCachedInfo = scenix::Register<CachedInfo>()
                              .Constructor<int32_t>()
                              .Field<&CachedInfo::maxCachedCount>()
                              .Field<&CachedInfo::prefab>()
+                             .Field<&CachedInfo::usedObj>()
+                             .Field<&CachedInfo::unusedObj>()
                              .Method<&CachedInfo::GetAsyncWithCache>(false)
                              .Method<&CachedInfo::Release>()
                              .Method<&CachedInfo::ClearCache>();
@@ -146,7 +148,8 @@ const auto kCachedGameObjectPool = scenix::Register<CachedGameObjectPool>()
                                        .Method<&CachedGameObjectPool::Release>()
                                        .Method<&CachedGameObjectPool::Clear>()
                                        .Field<&CachedGameObjectPool::Cached_Type_Character>()
-                                       .Field<&CachedGameObjectPool::AllMaxCachedCount>();
+                                       .Field<&CachedGameObjectPool::AllMaxCachedCount>()
+                                       .Field<&CachedGameObjectPool::cachedPool>();
 }  // namespace
 
 }  // namespace Druv::Base

@@ -255,6 +255,14 @@ void GameObjectPool::CleanupStaticVariables() {
   PrintTraceBack = nullptr;
 }
 
+int GameObjectPool::GetCleanupPriority() {
+  return 200;
+}
+
+std::string GameObjectPool::GetCleanupTargetName() {
+  return "GameObjectPool(AssetPool)";
+}
+
 namespace {
 const auto kGameObjectPool = scenix::Register<GameObjectPool, scenix::Component>()
                                  .Method<&GameObjectPool::Initialize>()
@@ -278,6 +286,9 @@ const auto kGameObjectPool = scenix::Register<GameObjectPool, scenix::Component>
                                  .Method<&GameObjectPool::PrintError>()
                                  .Method<&GameObjectPool::PrintWarning>()
                                  .Method<&GameObjectPool::PrintLog>()
+                                 .Method<&GameObjectPool::CleanupStaticVariables>()
+                                 .Method<&GameObjectPool::GetCleanupPriority>()
+                                 .Method<&GameObjectPool::GetCleanupTargetName>()
                                  .Field<&GameObjectPool::PrintTraceBack>()
                                  .Field<&GameObjectPool::cachedPool>()
                                  .Field<&GameObjectPool::m_TimeDelayCheckClear>();

@@ -73,8 +73,8 @@ class GameObjectPool : public scenix::Component, public IStaticCleanup, public T
   void Update() override;
   void OnDestroy() override;
   void CleanupStaticVariables() override;
-  int GetCleanupPriority() override { return 200; }
-  std::string GetCleanupTargetName() override { return "GameObjectPool(AssetPool)"; }
+  int GetCleanupPriority() override;
+  std::string GetCleanupTargetName() override;
 
  private:
   using Pool = std::shared_ptr<ObjectPool>;

@@ -210,6 +210,14 @@ void IOSystem_Loader::CleanupStaticVariables() {
   instance = nullptr;
 }
 
+int IOSystem_Loader::GetCleanupPriority() {
+  return 200;
+}
+
+std::string IOSystem_Loader::GetCleanupTargetName() {
+  return "IOSystem_Loader";
+}
+
 namespace {
 const auto kIOCache = scenix::Register<IOCache>()
                           .Field<&IOCache::abName>()
@@ -227,6 +235,9 @@ const auto kLoader = scenix::Register<IOSystem_Loader, IStaticCleanup>()
                          .Method<&IOSystem_Loader::LoadObjectWithCache>()
                          .Method<&IOSystem_Loader::LoadObjectComplete>()
                          .Method<&IOSystem_Loader::IndAddObj>()
+                         .Method<&IOSystem_Loader::CleanupStaticVariables>()
+                         .Method<&IOSystem_Loader::GetCleanupPriority>()
+                         .Method<&IOSystem_Loader::GetCleanupTargetName>()
                          .Field<&IOSystem_Loader::IOSystemCache>()
                          .Field<&IOSystem_Loader::isShowLog>()
                          .Field<&IOSystem_Loader::OLD_LOAD_TYPE>();

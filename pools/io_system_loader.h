@@ -55,8 +55,8 @@ class IOSystem_Loader : public IStaticCleanup {
   void IndAddObj(const IOCache::Waiting& list, const Callback& callback);  // makes it wait
 
   void CleanupStaticVariables() override;
-  int GetCleanupPriority() override { return 200; }
-  std::string GetCleanupTargetName() override { return "IOSystem_Loader"; }
+  int GetCleanupPriority() override;
+  std::string GetCleanupTargetName() override;
 
   bool isShowLog = false;
   bool OLD_LOAD_TYPE = false;  // straight through to the asset loader, without counts

@@ -413,6 +413,46 @@ TEST_F(PoolsTest, ScriptsReachThePools) {
                        "test");
 }
 
+TEST_F(PoolsTest, ScriptsSeeWhatTheCachedPoolHolds) {
+  scenix::LuaEnv lua;
+  lua.Run(R"(Pool = CS.Druv.Base.GameObjectPool
+             Pool.GetAsyncWithCache("seen", "art/hero", "", function(object) hero = object end))",
+          "test");
+  ASSERT_TRUE(RunUntil([&] { return lua.Run("return hero ~= nil", "test")[0].ToBool(); }));
+  lua.Run(R"(
+    local kind = Pool.cachedPool.cachedPool.seen
+    assert(kind.maxCachedCount == 20 and kind.usedObj[hero].orgObjName == 'Hero(Clone)')
+    Pool.ReleaseWithCache("seen", hero)
+    assert(kind.usedObj.Count == 0 and kind.unusedObj[1].gameObject == hero)
+    assert(kind.unusedObj[1].assetbundleName == "art/hero" and kind.unusedObj[1].refrence == 0)
+
+    local cache = CS.Druv.Base.IOSystem_Loader.Instance
+    cache:IndAddObj(cache.IOSystemCache["art/hero"].callbackCache, function(asset) heard = asset.name end)
+    cache:LoadObjectByAssetbundleName("art/hero", "test")
+    assert(heard == "Hero" and cache:GetCleanupTargetName() == "IOSystem_Loader")
+  )",
+          "test");
+  game_.Stop();  // before the environment
+}
+
+TEST_F(PoolsTest, ScriptsReplaceTheStepsOfThePools) {
+  ASSERT_TRUE(Get(kHero));
+  scenix::LuaEnv lua;
+  lua.Run(R"(
+    local Base, called = CS.Druv.Base, {}
+    local function note(class, method) hotfix(class, method, function() called[#called + 1] = method end) end
+    note(Base.ObjectPool, "Touch")
+    note(Base.PrefabPool, "Get")
+    note(CS.GenericObjectPool.PrefabObjPool, "Destroy")
+    Base.GameObjectPool.GetAsync("art/hero", "", function() end)
+    Base.PrefabObjectPool.Get(Base.IOSystem_Loader.Instance.IOSystemCache["art/hero"].assetObj)
+    Base.GameObjectPool.Destroy()
+    assert(table.concat(called, " ") == "Touch Get Destroy")
+  )",
+          "test");
+  game_.Stop();  // before the environment
+}
+
 // What a restart inside the process does to the services of this client, ten times over.
 TEST(Restart, EverythingWorksAsAtTheFirstStart) {
   TestGame game({{"bundles/art/hero.template.json", R"({"name": "Hero"})"}}, "{}");

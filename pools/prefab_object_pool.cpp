@@ -1,6 +1,6 @@
 #include "pools/prefab_object_pool.h"
 
-#include <iterator>
+#include <memory>
 #include <utility>
 
 #include "engine/asset/asset.h"
@@ -23,49 +23,75 @@ const scenix::Ref<scenix::Transform>& PrefabObjectPool::Root() {
 }
 
 PrefabObjectPool::Object PrefabObjectPool::Get(const Object& prefab) {
-  const int32_t id = prefab->GetInstanceId();
+  Pool& pool = ms_Pools[prefab->GetInstanceId()];
+  if (!pool) pool = std::make_shared<PrefabPool>(prefab);
+  return Pool(pool)->Get();
+}
+
+void PrefabObjectPool::Release(const Object& obj, bool destroy) {
+  const auto known = ms_Object2Pools.find(obj);
+  if (known != ms_Object2Pools.end()) Pool(known->second)->Release(obj, destroy);
+}
+
+void PrefabObjectPool::Clear() {
+  for (const auto& [copy, pool] : std::unordered_map(ms_Object2Pools)) {
+    if (!copy) pool->Release(copy, true);  // destroyed while it was out
+  }
+  for (const auto& [id, pool] : std::unordered_map(ms_Pools)) {
+    if (pool->Clear()) ms_Pools.erase(id);
+  }
+  scenix::Resources::ReleaseUnused();
+}
+
+PrefabPool::Object PrefabPool::Get() {
   Object copy;
-  for (PrefabPool& pool = ms_Pools[id]; !copy && !pool.m_Stack.empty();) {
-    copy = pool.m_Stack.back();
-    pool.m_Stack.pop_back();
-    if (!copy) --pool.countAll;  // destroyed while it was idle
+  while (!copy && !m_Stack.empty()) {
+    copy = m_Stack.back();
+    m_Stack.pop_back();
+    if (!copy) --countAll;  // destroyed while it was idle
   }
   if (!copy) {
-    copy = SceneObject::Instantiate(prefab);
+    ++countAll;  // first: the copy's own start may clear the pools
+    try {
+      copy = SceneObject::Instantiate(m_Prefab);
+    } catch (...) {
+      --countAll;
+      throw;
+    }
     copy->KeepAcrossScenes();
-    ++ms_Pools[id].countAll;  // the copy's own start may have cleared the pools
   }
-  ms_Object2Pools[copy] = id;
+  PrefabObjectPool::ms_Object2Pools[copy] = shared_from_this();
   copy->GetTransform()->SetParent({}, false);
   return copy;
 }
 
-void PrefabObjectPool::Release(const Object& obj, bool destroy) {
-  const auto known = ms_Object2Pools.extract(obj);
-  if (known.empty()) return;
-  PrefabPool& pool = ms_Pools[known.mapped()];
-  if (destroy || !obj) {
-    scenix::Destroy(obj);
-    --pool.countAll;
+void PrefabPool::Release(const Object& element, bool destroy) {
+  PrefabObjectPool::ms_Object2Pools.erase(element);
+  if (destroy || !element) {
+    scenix::Destroy(element);
+    --countAll;
     return;
   }
-  obj->GetTransform()->SetParent(Root(), false);
-  pool.m_Stack.push_back(obj);
+  element->GetTransform()->SetParent(PrefabObjectPool::Root(), false);
+  m_Stack.push_back(element);
 }
 
-void PrefabObjectPool::Clear() {
-  std::erase_if(ms_Object2Pools, [](const auto& entry) {
-    if (entry.first) return false;
-    --ms_Pools[entry.second].countAll;  // destroyed while it was out
-    return true;
-  });
-  for (auto entry = ms_Pools.begin(); entry != ms_Pools.end();) {
-    PrefabPool& pool = entry->second;
-    pool.countAll -= static_cast<int32_t>(pool.m_Stack.size());
-    for (const Object& copy : std::exchange(pool.m_Stack, {})) scenix::Destroy(copy);
-    entry = pool.countAll == 0 ? ms_Pools.erase(entry) : std::next(entry);
-  }
-  scenix::Resources::ReleaseUnused();
+bool PrefabPool::Clear() {
+  countAll -= GetCountInactive();
+  for (const Object& copy : std::exchange(m_Stack, {})) scenix::Destroy(copy);
+  return countAll == 0;
+}
+
+int32_t PrefabPool::GetCountAll() const {
+  return countAll;
+}
+
+int32_t PrefabPool::GetCountActive() const {
+  return countAll - GetCountInactive();
+}
+
+int32_t PrefabPool::GetCountInactive() const {
+  return static_cast<int32_t>(m_Stack.size());
 }
 
 namespace {
@@ -73,6 +99,13 @@ const auto kPrefabObjectPool = scenix::Register<PrefabObjectPool>()
                                    .Method<&PrefabObjectPool::Get>()
                                    .Method<&PrefabObjectPool::Release>()
                                    .Method<&PrefabObjectPool::Clear>();
-}
+const auto kPrefabPool = scenix::Register<PrefabPool>()
+                             .Property<&PrefabPool::GetCountAll>("countAll")
+                             .Property<&PrefabPool::GetCountActive>("countActive")
+                             .Property<&PrefabPool::GetCountInactive>("countInactive")
+                             .Step<&PrefabPool::Get>()
+                             .Step<&PrefabPool::Release>()
+                             .Step<&PrefabPool::Clear>();
+}  // namespace
 
 }  // namespace Druv::Base

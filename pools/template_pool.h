@@ -9,6 +9,7 @@
 
 #include "engine/frame/time.h"
 #include "engine/object/given.h"
+#include "engine/object/replaceable.h"
 #include "pools/core_pool.h"
 #include "pools/game_object_info.h"
 
@@ -99,14 +100,16 @@ class PrefabObjPool {
   explicit PrefabObjPool(scenix::Ref<scenix::Transform> rootTransform)
       : rootTransform(rootTransform) {}
 
-  void SetActive(Type type, bool bActive) { poolSwitch[type] = bActive; }
-  void SetMaxCachedCount(Type type, int maxCount) {
+  SCENIX_REPLACEABLE void SetActive(Type type, bool bActive) { poolSwitch[type] = bActive; }
+  SCENIX_REPLACEABLE void SetMaxCachedCount(Type type, int maxCount) {
     for (auto& [prefab, info] : prefabPool) info.cachedPool->SetMaxCachedCount(type, maxCount);
     maxCountSet[type] = maxCount;
   }
 
-  Info GetElement(const Key& prefab, Type type, scenix::Ref<scenix::SceneObject> original,
-                  scenix::Ref<scenix::Transform> parent, bool instantiateInWorldSpace) {
+  SCENIX_REPLACEABLE Info GetElement(const Key& prefab, Type type,
+                                     scenix::Ref<scenix::SceneObject> original,
+                                     scenix::Ref<scenix::Transform> parent,
+                                     bool instantiateInWorldSpace) {
     if (!IsPooled(type)) {
       return std::make_shared<GameObjectInfo>(
           scenix::SceneObject::Instantiate(original, parent, instantiateInWorldSpace));
@@ -127,7 +130,7 @@ class PrefabObjPool {
     return element;
   }
 
-  void ReleaseElement(Type type, const Info& element) {
+  SCENIX_REPLACEABLE void ReleaseElement(Type type, const Info& element) {
     const auto known = object2Prefab.find(element);
     if (!IsPooled(type)) {
       if (known != object2Prefab.end()) object2Prefab.erase(known);
@@ -145,17 +148,19 @@ class PrefabObjPool {
     pool->ReleaseElement(type, element, [this](const Info& gone) { DestroyGameObject(gone); });
   }
 
-  void DestroyGameObject(const Info& gameObjectInfo) { object2Prefab.erase(gameObjectInfo); }
+  SCENIX_REPLACEABLE void DestroyGameObject(const Info& gameObjectInfo) {
+    object2Prefab.erase(gameObjectInfo);
+  }
 
   // With `removeContainer` also forgets the templates that have nothing idle left.
-  void ClearPool(Type type, bool removeContainer) {
+  SCENIX_REPLACEABLE void ClearPool(Type type, bool removeContainer) {
     std::erase_if(prefabPool, [&](auto& entry) {
       entry.second.cachedPool->ClearPool(type);
       return removeContainer && entry.second.cachedPool->TotalCount() == 0;
     });
   }
 
-  void Destroy() {
+  SCENIX_REPLACEABLE void Destroy() {
     for (auto& [prefab, info] : std::exchange(prefabPool, {})) info.cachedPool->Destroy();
     object2Prefab.clear();
   }

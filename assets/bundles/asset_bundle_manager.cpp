@@ -44,7 +44,6 @@ void AssetBundleManager::OnDestroy() {
   ForgetLists();  // first: a thread that saves a list must not take an emptied one for the current
   for (const List& list : used) ClearHashCheckData(list);
   perStart.Reset();
-  ForgetUserUniformProperties();
 }
 
 // What was downloaded last is known at the next start.
@@ -110,6 +109,9 @@ const auto kManager = scenix::Register<M, scenix::Component>()
                           .Field<&M::m_abNameMod>()
                           .Field<&M::ENABLE_ASSETBUNDLE_CRC>()
                           .Field<&M::ENABLE_WX_ASSETBUNDLE>()
+                          .Method<&M::CleanupStaticVariables>()
+                          .Method<&M::GetCleanupPriority>()
+                          .Method<&M::GetCleanupTargetName>()
                           .Constant<&M::CONST_MAX_TIME_OUT>();
 
 const auto kUnloading = scenix::Extend<M>()
@@ -123,6 +125,7 @@ const auto kUnloading = scenix::Extend<M>()
                             .Method<&M::TriggerUnLoaded>()
                             .Method<&M::TrimBundleToUnLoad>()
                             .Method<&M::ClearMGRCollection>()
+                            .Method<&M::ClearHashCheckData>()
                             .Method<&M::GetToUnLoadAbCount>()
                             .Method<&M::IsLowMem>()
                             .Method<&M::GetAvailMemory>();
@@ -151,6 +154,12 @@ const auto kSources = scenix::Extend<M>()
                           .Field<&M::hashStreamingAssets>()
                           .Field<&M::hashStreamingAssetsFiles2>()
                           .Field<&M::mCacheList>()
+                          .Field<&M::loadFuncLocal>()
+                          .Field<&M::loadFuncLocalSteamingOffset>()
+                          .Field<&M::loadFuncLocalSteaming>()
+                          .Field<&M::remoteLoadFunc>()
+                          .Field<&M::loadAbSynSet>()
+                          .Field<&M::needCopyStreamingasset>()
                           .Method<&M::InitHashCheck>()
                           .Property<&M::p_copy_streamingasset_out>()
                           .Property<&M::p_enable_error_clean_cached_infos>()
@@ -225,7 +234,6 @@ const auto kStartUp =
         .Method<&M::PreABCheck>()
         .Method<&M::SetNewCachingPath>()
         .Method<&M::InitThreadCheckSumResDownloaded>()
-        .Property<&M::Dependencies>()
         .Property<&M::IsHashLocalFileEmpty>()
         .Property<&M::UseAotObjectContainerInEditor, &M::SetUseAotObjectContainerInEditor>()
         .Method<&M::ShowConfirm>()
@@ -268,6 +276,8 @@ const auto kEvents =
         .Method<&M::GetTimeStamp>()
         .Method<&M::GetFirstTimeStamp>()
         .Method<&M::GetUserRandomClassify>()
+        .AnyThread({"TrackEvent", "ToJson", "SetUserUniformProperty", "AddEventLogEgnoreFilter",
+                    "GetTimeStamp", "GetFirstTimeStamp", "GetUserRandomClassify"})
         .Field<&M::trackEvent>()
         .Field<&M::OnDestroyAction>()
         .Field<&M::OnTryLoad>()
@@ -283,6 +293,7 @@ const auto kThresholds =
         .Field<&M::DEFAULT_UNLOAD_PERCENT>()
         .Field<&M::TRIM_UNLOAD_COUNT_MIN>()
         .Field<&M::TRIM_UNLOAD_COUNT>()
+        .Constant<&M::TRIM_UNLOAD_COUNT_SCALE>()
         .Field<&M::UPDATE_NUM>()
         .Field<&M::CHECK_FAKE_AB_SEC>()
         .Constant<&M::DELAY_RECALL_TIME>()
@@ -294,5 +305,20 @@ const auto kThresholds =
         .Method<&M::IsFrameFlowContinue>();
 
 }  // namespace
+
+const bool M::kSteps = scenix::Extend<M>()
+                           .Field<&M::m_Dependencies>("Dependencies")
+                           .Field<&M::userUniformProperties>()
+                           .Locked<&M::eventLock>()
+                           .Field<&M::eventLogIgnoreFilter>()
+                           .Locked<&M::eventLock>()
+                           .Step<&M::_Update>()
+                           .Step<&M::CheckBundleToLoad>()
+                           .Step<&M::BundleToLoadingRemove>()
+                           .Step<&M::CheckBundleToCallBack>()
+                           .Step<&M::CheckListToCallBack>()
+                           .Step<&M::CheckRemoveBundle>()
+                           .Step<&M::CheckFakeBundle>()
+                           .Step<&M::CheckFakeBundleBatch>();
 
 }  // namespace Druv::Base

@@ -26,6 +26,7 @@
 #include "engine/base/shared_slot.h"
 #include "engine/frame/routine.h"
 #include "engine/object/json.h"
+#include "engine/object/replaceable.h"
 #include "engine/object/value.h"
 #include "engine/object/value_cast.h"
 #include "engine/scene/component.h"
@@ -234,10 +235,9 @@ class AssetBundleManager : public scenix::Component, public IStaticCleanup {
   static std::string UpdateConfigEncryptKey();
   static bool IsEnableDATA_CDN();
   static void OnEvent(const std::string& mark, const scenix::Value& args);
-  static scenix::OrderedMap<std::string, Names> Dependencies();  // a copy of what is known so far
-  static bool IsHashLocalFileEmpty();                            // never
-  static bool UseAotObjectContainerInEditor();                   // never
-  static void SetUseAotObjectContainerInEditor(bool);            // without effect
+  static bool IsHashLocalFileEmpty();                  // never
+  static bool UseAotObjectContainerInEditor();         // never
+  static void SetUseAotObjectContainerInEditor(bool);  // without effect
 
   static const std::string& GetBaseDownloadingURL();
   static void SetBaseDownloadingURL(const std::string& url);
@@ -254,7 +254,7 @@ class AssetBundleManager : public scenix::Component, public IStaticCleanup {
   static std::string ToJson(const scenix::Value& obj, int32_t jsonModule = 1);
   // Throws Error for what is no JSON, or none of a T.
   template <class T>
-  static T ToObj(const std::string& s) {
+  SCENIX_REPLACEABLE static T ToObj(const std::string& s) {
     return scenix::FromValue<T>(scenix::ParseJson(s));
   }
   static void SetUserUniformProperty(const std::string& key, const scenix::Value& value);
@@ -421,6 +421,7 @@ class AssetBundleManager : public scenix::Component, public IStaticCleanup {
   static scenix::Routine FetchRemoteList(std::string url);
   static void SaveLists();
 
+  static const bool kSteps;
   static StaticGroup loads;
   static StaticGroup lists;
   static StaticGroup perStart;
@@ -461,6 +462,9 @@ class AssetBundleManager : public scenix::Component, public IStaticCleanup {
   static scenix::SharedSlot<hashCheck> _hashRemote;
   static scenix::SharedSlot<hashCheck> _hashCaching;
   static std::atomic<uint32_t> cachingListSaves;
+  static std::mutex eventLock;                                  // guards the next two
+  static scenix::ValueMap userUniformProperties;                // added to every event
+  static std::unordered_set<std::string> eventLogIgnoreFilter;  // events that aren't logged
 
   std::vector<Record> m_BundleToRemove;
   Names m_remoteList;

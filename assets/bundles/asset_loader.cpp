@@ -149,6 +149,18 @@ Routine AssetLoader::LoadByteWebRequest(std::string url, BytesCallback cb) {
   cb(bytes);
 }
 
+bool AssetLoader::IsReady() {
+  return isReady;
+}
+
+int AssetLoader::GetCleanupPriority() {
+  return 200;
+}
+
+std::string AssetLoader::GetCleanupTargetName() {
+  return "AssetLoader";
+}
+
 namespace {
 const auto kAssetLoader = scenix::Register<AssetLoader, BaseLoader>()
                               .Field<&AssetLoader::trackEvent>()
@@ -165,7 +177,10 @@ const auto kAssetLoader = scenix::Register<AssetLoader, BaseLoader>()
                               .Method<&AssetLoader::LoadAssetBundleWebRes>()
                               .Method<&AssetLoader::LoadAssetBundleWebByte>()
                               .Method<&AssetLoader::LoadAssetBundleWebRequest>()
-                              .Method<&AssetLoader::LoadByteWebRequest>();
+                              .Method<&AssetLoader::LoadByteWebRequest>()
+                              .Method<&AssetLoader::CleanupStaticVariables>()
+                              .Method<&AssetLoader::GetCleanupPriority>()
+                              .Method<&AssetLoader::GetCleanupTargetName>();
 }  // namespace
 
 }  // namespace Druv::Base

@@ -23,7 +23,7 @@ class AssetLoader : public BaseLoader, public IStaticCleanup {
  public:
   using Callback = LoadConfig::Callback;
 
-  static bool IsReady() { return isReady; }  // requests made earlier may be lost
+  static bool IsReady();  // requests made earlier may be lost
   static bool PrintAB();
 
   static void LoadAssetAsync(const std::string& assetBundleName, const std::string& assetName,
@@ -58,8 +58,8 @@ class AssetLoader : public BaseLoader, public IStaticCleanup {
   void Start() override;
   void OnDestroy() override;
   void CleanupStaticVariables() override;
-  int GetCleanupPriority() override { return 200; }
-  std::string GetCleanupTargetName() override { return "AssetLoader"; }
+  int GetCleanupPriority() override;
+  std::string GetCleanupTargetName() override;
 
  private:
   scenix::Routine StartUp();

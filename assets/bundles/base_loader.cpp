@@ -44,6 +44,10 @@ std::string BaseLoader::GetStreamingAssetsFullPath(const std::string& fileRelati
   return GetStreamingAssetsExtern() + fileRelativePath;
 }
 
+void BaseLoader::Start() {
+  StartRoutine(Initialize());
+}
+
 scenix::Routine BaseLoader::Initialize() {
   GetSceneObject()->KeepAcrossScenes();
   AssetBundleManager::SetBaseDownloadingURL(GetBasePersistentUrl());

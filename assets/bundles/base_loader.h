@@ -24,6 +24,7 @@ class BaseLoader : public scenix::Component {
   static std::string GetStreamingAssetsExtern();
   static std::string GetStreamingAssetsFullPath(const std::string& fileRelativePath);
 
+  void Start() override;
   // One try to get the manager going. Its success shows in the manager's manifest.
   scenix::Routine Initialize();
   scenix::Routine LoadLevel(std::string bundleName, std::string levelName, bool isAdditive);

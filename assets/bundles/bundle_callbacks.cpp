@@ -64,7 +64,7 @@ AssetBundleManager::Stage AssetBundleManager::FindAnswer(const std::string& name
                    (loadAbType == 1 || (loadAbType == 2 && loadAbSynSet.contains(name)));
   if (now) {
     if (!record->IsMem()) return Stage::Waiting;
-    asset = first.LoadImmediate(*record->m_AssetBundle, record->AssetName());
+    asset = first.LoadImmediate(record->m_AssetBundle, record->AssetName());
   } else {
     if (!record->LoadAsset(first)) return Stage::Waiting;
     asset = first.GetAsset(record->m_LoadAssetRequest);

@@ -3,6 +3,7 @@
 #include "engine/device/device.h"
 #include "engine/device/input.h"
 #include "engine/frame/time.h"
+#include "engine/object/register.h"
 
 namespace Druv::Base {
 
@@ -27,6 +28,18 @@ bool DebugSecret::Check() {
 void DebugSecret::Reset() {
   matched = false;
   rate = 0;
+}
+
+bool DebugSecret::IsChecked() const {
+  return matched;
+}
+
+namespace {
+const auto kDebugSecret = scenix::Register<DebugSecret>()
+                              .Constructor<std::vector<int>>()
+                              .Method<&DebugSecret::Check>()
+                              .Method<&DebugSecret::Reset>()
+                              .Method<&DebugSecret::IsChecked>();
 }
 
 }  // namespace Druv::Base

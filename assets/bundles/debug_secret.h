@@ -15,7 +15,7 @@ class DebugSecret {
   // Takes in this frame's tap. True from the first check after the last right one until Reset.
   bool Check();
   void Reset();
-  bool IsChecked() const { return matched; }
+  bool IsChecked() const;
 
  private:
   double lastTime = 0;

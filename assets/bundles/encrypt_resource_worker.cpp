@@ -11,11 +11,13 @@
 #include "core/crypto/crc32.h"
 #include "engine/asset/package_reader.h"
 #include "engine/base/file.h"
+#include "engine/base/guard.h"
 #include "engine/base/log.h"
 #include "engine/base/text.h"
 #include "engine/device/device.h"
 #include "engine/frame/time.h"
 #include "engine/lua/script_lock.h"
+#include "engine/object/register.h"
 
 namespace Druv::Base {
 
@@ -103,7 +105,8 @@ std::shared_ptr<EncryptResourceWorker> EncryptResourceWorker::Start(int32_t bitX
   std::shared_ptr<EncryptResourceWorker> worker(new EncryptResourceWorker(bitX));
   StaticVariableCleanupManager::RegisterCleanupTarget(worker);
   Log::Info("EncryptResourceWorker:{0},{1}", bitX > 0, bitX);
-  worker->thread_ = std::thread(&EncryptResourceWorker::ResourceLoad, worker.get());
+  worker->thread_ =
+      std::thread([self = worker.get()] { scenix::Guard([self] { self->ResourceLoad(); }); });
   return worker;
 }
 
@@ -128,6 +131,11 @@ void EncryptResourceWorker::Close() {
   }
   const scenix::ScriptLock::Pause pause;  // what it reports may go to a script
   if (thread_.joinable()) thread_.join();
+}
+
+EncryptResourceWorker::DecryptorHandler EncryptResourceWorker::GetDecryptor() {
+  std::lock_guard lock(decryptorLock);
+  return decryptor;
 }
 
 void EncryptResourceWorker::SetDecryptor(DecryptorHandler handler) {
@@ -172,11 +180,7 @@ void EncryptResourceWorker::Serve(EncryptResourceLoader& request) const {
   try {
     Log::Warning("cost time,开始解文本数据");
     const uint64_t start = scenix::Time::SteadyMilliseconds();
-    DecryptorHandler decrypt;
-    {
-      std::lock_guard lock(decryptorLock);
-      decrypt = decryptor;
-    }
+    const DecryptorHandler decrypt = GetDecryptor();
     if (!content) throw scenix::Error("there is no content to decrypt");
     if (request.checkSum != 0 && request.checkSum != int64_t{Common::Crc32(*content)}) {
       throw scenix::Error("the file differs from its list");
@@ -236,5 +240,33 @@ Bytes EncryptResourceWorker::ReadShipped(const std::string& path, int64_t& lengt
   }
   return content;
 }
+
+int EncryptResourceWorker::GetCleanupPriority() {
+  return 200;
+}
+
+std::string EncryptResourceWorker::GetCleanupTargetName() {
+  return "EncryptResourceWorker";
+}
+
+namespace {
+const auto kWorkerRead = scenix::Register<EncryptResourceLoader>()
+                             .Constructor<std::string, std::string, bool>()
+                             .Field<&EncryptResourceLoader::assetBundleName>()
+                             .Field<&EncryptResourceLoader::assetBundlePath>()
+                             .Field<&EncryptResourceLoader::isEncry>()
+                             .Field<&EncryptResourceLoader::assetBundleCachePath>()
+                             .Property<&EncryptResourceLoader::IsDone>("isDone")
+                             .Property<&EncryptResourceLoader::GetError>("error")
+                             .Method<&EncryptResourceLoader::Dispose>();
+}
+
+const bool EncryptResourceWorker::kSteps =
+    scenix::Register<EncryptResourceWorker, IStaticCleanup>()
+        .Property<&EncryptResourceWorker::GetDecryptor, &EncryptResourceWorker::SetDecryptor>(
+            "Decryptor")
+        .Step<&EncryptResourceWorker::RequestLoad>()
+        .Step<&EncryptResourceWorker::Close>()
+        .Step<&EncryptResourceWorker::ResourceLoad>();
 
 }  // namespace Druv::Base

@@ -62,11 +62,12 @@ class EncryptResourceWorker : public IStaticCleanup {
   void Close();  // requests that still wait are dropped
 
   // Called on the worker. The scripts' host sets it.
+  static DecryptorHandler GetDecryptor();
   static void SetDecryptor(DecryptorHandler decryptor);
 
   void CleanupStaticVariables() override;
-  int GetCleanupPriority() override { return 200; }
-  std::string GetCleanupTargetName() override { return "EncryptResourceWorker"; }
+  int GetCleanupPriority() override;
+  std::string GetCleanupTargetName() override;
 
  private:
   explicit EncryptResourceWorker(int32_t bitX);
@@ -77,6 +78,7 @@ class EncryptResourceWorker : public IStaticCleanup {
                                     const std::string& path) const;
   scenix::Bytes ReadShipped(const std::string& path, int64_t& length) const;
 
+  static const bool kSteps;
   const int32_t m_intBitX;
   std::mutex lock_;
   std::condition_variable wake_;

@@ -119,6 +119,7 @@ namespace {
 const auto kChannel = scenix::Register<ChannelCfg, scenix::Component>()
                           .Method<&ChannelCfg::LoadChannelCfg>()
                           .MethodNamed<&ChannelCfg::TryGetMap>("TryGetValue")
+                          .Step<&ChannelCfg::TryGetValue<int64_t>>("TryGetValue")
                           .Field<&ChannelCfg::assetsUpdateInfo>()
                           .NotStored()
                           .Field<&ChannelCfg::isGarbleUpdateJson>();

@@ -7,6 +7,7 @@
 
 #include "engine/base/event.h"
 #include "engine/object/name_of.h"
+#include "engine/object/replaceable.h"
 #include "engine/object/value.h"
 #include "engine/scene/component.h"
 
@@ -28,7 +29,7 @@ class ChannelCfg : public scenix::Component {
 
   // A value that is exactly a T: a stored int32 is no int64.
   template <class T>
-  bool TryGetValue(const std::string& key, T& value) const {
+  SCENIX_REPLACEABLE bool TryGetValue(const std::string& key, T& value) const {
     value = T();
     const scenix::Value* const found = FindValue(key);
     if (found == nullptr) return false;

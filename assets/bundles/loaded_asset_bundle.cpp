@@ -18,22 +18,23 @@ const Value& LoadConfig::LEVEL_OBJ() {
   return object;
 }
 
-std::shared_ptr<scenix::BundleAssetRequest> LoadConfig::Load(scenix::AssetBundle& bundle,
-                                                             const std::string& assetName) const {
+std::shared_ptr<scenix::BundleAssetRequest> LoadConfig::Load(
+    const scenix::Ref<scenix::AssetBundle>& bundle, const std::string& assetName) const {
   switch (loadType) {
     case ALL:
-      return bundle.LoadAllAssetsAsync();
+      return bundle->LoadAllAssetsAsync();
     case SINGLE:
-      return bundle.LoadAssetAsync(assetName);
+      return bundle->LoadAssetAsync(assetName);
     case SINGLE_TYPE:
-      return bundle.LoadAssetAsync(assetName, objectType);
+      return bundle->LoadAssetAsync(assetName, objectType);
     default:
       return nullptr;
   }
 }
 
-Value LoadConfig::LoadImmediate(scenix::AssetBundle& bundle, const std::string& assetName) const {
-  return bundle.LoadAsset(assetName);
+Value LoadConfig::LoadImmediate(const scenix::Ref<scenix::AssetBundle>& bundle,
+                                const std::string& assetName) const {
+  return bundle->LoadAsset(assetName);
 }
 
 void LoadConfig::Call(const Value& o) const {
@@ -171,7 +172,7 @@ bool LoadedAssetBundle::LoadAsset(const LoadConfig& config) {
   const bool isStale = m_LoadAssetRequest && m_LoadAssetRequest->IsDone() &&
                        (!isSame || (assetWasThere_ && !HasLivingAssets()));
   if (m_AssetBundle && (!m_LoadAssetRequest || isStale)) {
-    m_LoadAssetRequest = config.Load(*m_AssetBundle, AssetName());
+    m_LoadAssetRequest = config.Load(m_AssetBundle, AssetName());
     assetLoadType_ = config.loadType;
     assetType_ = config.objectType;
     assetWasThere_ = false;
@@ -264,12 +265,44 @@ const auto kConfig = scenix::Register<LoadConfig>()
                          .Constant<&LoadConfig::ALL>()
                          .Constant<&LoadConfig::SINGLE>()
                          .Constant<&LoadConfig::LEVEL>()
-                         .Constant<&LoadConfig::SINGLE_TYPE>();
+                         .Constant<&LoadConfig::SINGLE_TYPE>()
+                         .Property<&LoadConfig::LEVEL_OBJ>()
+                         .Field<&LoadConfig::callback>()
+                         .Field<&LoadConfig::loadType>()
+                         .Field<&LoadConfig::objectType>()
+                         .Method<&LoadConfig::Load>()
+                         .Method<&LoadConfig::LoadImmediate>()
+                         .Method<&LoadConfig::Call>()
+                         .Method<&LoadConfig::GetAsset>();
+const auto kCallBackConfig = scenix::Register<CallBackConfig>()
+                                 .Field<&CallBackConfig::callback>()
+                                 .Field<&CallBackConfig::obj>();
 
+const auto kBundleCreation = scenix::Register<scenix::BundleCreateRequest, scenix::AsyncOperation>()
+                                 .Property<&scenix::BundleCreateRequest::GetBundle>("assetBundle");
+const auto kAssetRequest = scenix::Register<scenix::BundleAssetRequest, scenix::AsyncOperation>()
+                               .Property<&scenix::BundleAssetRequest::GetAsset>("asset")
+                               .Property<&scenix::BundleAssetRequest::GetAllAssets>("allAssets");
+
+using Cached = LoadedAssetBundle::CachedAssetBundle;
 const auto kRecord = scenix::Register<LoadedAssetBundle>()
+                         .Constructor<Cached, bool>()
+                         .Constructor<Cached, bool, std::shared_ptr<EncryptResourceLoader>>()
+                         .Constructor<Cached, bool, std::shared_ptr<scenix::WebRequest>>()
+                         .Constructor<Cached, bool, uint32_t>()
+                         .Constructor<Cached, bool, std::shared_ptr<scenix::BundleCreateRequest>>()
                          .Property<&LoadedAssetBundle::GetName>("name")
                          .Property<&LoadedAssetBundle::AssetName>()
                          .Field<&LoadedAssetBundle::m_bgId>()
+                         .Field<&LoadedAssetBundle::m_WWW>()
+                         .Field<&LoadedAssetBundle::m_cWWW>()
+                         .Field<&LoadedAssetBundle::m_webWWW>()
+                         .Field<&LoadedAssetBundle::isSendRequest>()
+                         .Field<&LoadedAssetBundle::m_cachedAssetBundle>()
+                         .Field<&LoadedAssetBundle::retryTime>()
+                         .Field<&LoadedAssetBundle::m_IsLoadingAssetBundleManifest>()
+                         .Field<&LoadedAssetBundle::m_AssetBundleRequest>()
+                         .Field<&LoadedAssetBundle::m_LoadAssetRequest>()
                          .Field<&LoadedAssetBundle::m_ReferencedCount>()
                          .Field<&LoadedAssetBundle::m_AssetBundle>()
                          .Field<&LoadedAssetBundle::isWXAssetBundle>()
@@ -277,6 +310,7 @@ const auto kRecord = scenix::Register<LoadedAssetBundle>()
                          .Field<&LoadedAssetBundle::asset>()
                          .Method<&LoadedAssetBundle::MissOperate>()
                          .Method<&LoadedAssetBundle::IsIdle>()
+                         .Method<&LoadedAssetBundle::LoadAsset>()
                          .Method<&LoadedAssetBundle::IsMem>()
                          .Method<&LoadedAssetBundle::IsResValid>()
                          .Method<&LoadedAssetBundle::IsDispose>()
@@ -288,7 +322,12 @@ const auto kLoadFunction = scenix::Extend<hashCheck>().Field<&hashCheck::loadFun
 
 const auto kOperation = scenix::Register<AssetBundleLoadOperation, scenix::AsyncOperation>()
                             .Property<&AssetBundleLoadOperation::progress>()
-                            .Method<&AssetBundleLoadOperation::Update>();
+                            .Method<&AssetBundleLoadOperation::Update>()
+                            .Method<&AssetBundleLoadOperation::IsDone>();
+const auto kSimulatedLevel =
+    scenix::Register<AssetBundleLoadLevelSimulationOperation, AssetBundleLoadOperation>();
+const auto kLevel = scenix::Register<AssetBundleLoadLevelOperation, AssetBundleLoadOperation>()
+                        .Constructor<std::string, std::string, bool>();
 
 }  // namespace
 

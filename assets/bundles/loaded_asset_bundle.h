@@ -30,9 +30,10 @@ struct LoadConfig {
   int32_t loadType = SINGLE;
   const scenix::Class* objectType = nullptr;
 
-  std::shared_ptr<scenix::BundleAssetRequest> Load(scenix::AssetBundle& bundle,
+  std::shared_ptr<scenix::BundleAssetRequest> Load(const scenix::Ref<scenix::AssetBundle>& bundle,
                                                    const std::string& assetName) const;
-  scenix::Value LoadImmediate(scenix::AssetBundle& bundle, const std::string& assetName) const;
+  scenix::Value LoadImmediate(const scenix::Ref<scenix::AssetBundle>& bundle,
+                              const std::string& assetName) const;
   void Call(const scenix::Value& o) const;
   // Whether the asset or the list that another request brought is what this one asks for.
   bool IsServedBy(const scenix::Value& asset) const;

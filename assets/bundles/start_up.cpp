@@ -100,12 +100,6 @@ void AssetBundleManager::InitThreadCheckSumResDownloaded() {
   BgDownloadFileMgr::PreABCheckSum(scenix::Preferences::GetText(key));
 }
 
-scenix::OrderedMap<std::string, AssetBundleManager::Names> AssetBundleManager::Dependencies() {
-  scenix::OrderedMap<std::string, Names> all;
-  for (const auto& [name, dependencies] : m_Dependencies) all.Set(name, dependencies);
-  return all;
-}
-
 void AssetBundleManager::ShowConfirm(bool show) {
   if (!mConfirmUI) mConfirmUI = scenix::SceneObject::Find("ConfirmRoot");
   if (mConfirmUI && mConfirmUI->GetTransform()->GetChildCount() > 0) {

@@ -5,7 +5,6 @@
 #include <memory>
 #include <mutex>
 #include <string>
-#include <unordered_set>
 #include <utility>
 
 #include "assets/bundles/asset_bundle_manager.h"
@@ -21,31 +20,6 @@ using scenix::Log;
 using scenix::Preferences;
 using scenix::Value;
 
-namespace {
-
-// Guards what is added to every event, and the names that aren't logged.
-std::mutex commonLock;
-scenix::ValueMap userUniformProperties;
-std::unordered_set<std::string> eventLogIgnoreFilter = {"load_ab_internal_start"};
-
-int64_t FirstTimeStamp() {
-  const std::string stored = Preferences::GetText("utc0_timestamp");
-  if (!stored.empty()) return std::stoll(stored);
-  const int64_t now = AssetBundleManager::GetTimeStamp();
-  Preferences::SetText("utc0_timestamp", scenix::ToText(now));
-  return now;
-}
-
-int32_t RandomClassify() {
-  const int32_t stored = Preferences::GetInt("random_classify", -1);
-  if (stored != -1) return stored;
-  const auto number = static_cast<int32_t>(FirstTimeStamp() % 10000);
-  Preferences::SetInt("random_classify", number);
-  return number;
-}
-
-}  // namespace
-
 void AssetBundleManager::TrackEvent(const std::string& ev, scenix::ValueMap dic) {
   TrackEvent(ev, std::make_shared<scenix::ValueMap>(std::move(dic)));
 }
@@ -53,17 +27,25 @@ void AssetBundleManager::TrackEvent(const std::string& ev, scenix::ValueMap dic)
 void AssetBundleManager::TrackEvent(const std::string& ev,
                                     const std::shared_ptr<scenix::ValueMap>& dic,
                                     int32_t jsonModule) {
+  // Nothing that a script may replace is called under the lock.
+  const auto hasCommonValues = [] {
+    std::lock_guard lock(eventLock);
+    return !userUniformProperties.Empty();
+  };
+  scenix::ValueMap first;
+  if (dic) {
+    dic->Set("since_start_time",
+             static_cast<double>(static_cast<float>(scenix::Time::SinceStartup())));
+    dic->Set("curExternalVersion", Config::GetConfigValue("curExternalVersion", ""));
+    if (!hasCommonValues()) {
+      first = {{"utc0_timestamp", GetFirstTimeStamp()}, {"random_ver", GetUserRandomClassify()}};
+    }
+  }
   bool isLogged = true;
   {
-    std::lock_guard lock(commonLock);
+    std::lock_guard lock(eventLock);
+    if (userUniformProperties.Empty()) userUniformProperties = std::move(first);
     if (dic) {
-      dic->Set("since_start_time",
-               static_cast<double>(static_cast<float>(scenix::Time::SinceStartup())));
-      dic->Set("curExternalVersion", Config::GetConfigValue("curExternalVersion", ""));
-      if (userUniformProperties.Empty()) {
-        userUniformProperties.Set("utc0_timestamp", FirstTimeStamp());
-        userUniformProperties.Set("random_ver", RandomClassify());
-      }
       for (const auto& [key, value] : userUniformProperties) dic->Set(key, value);
     }
     isLogged = !eventLogIgnoreFilter.contains(ev);
@@ -84,17 +66,17 @@ std::string AssetBundleManager::ToJson(const Value& obj, int32_t jsonModule) {
 
 void AssetBundleManager::SetUserUniformProperty(const std::string& key, const Value& value) {
   Value data = value.ToData();  // any thread sends events
-  std::lock_guard lock(commonLock);
+  std::lock_guard lock(eventLock);
   userUniformProperties.Set(key, std::move(data));
 }
 
 void AssetBundleManager::ForgetUserUniformProperties() {
-  std::lock_guard lock(commonLock);
+  std::lock_guard lock(eventLock);
   userUniformProperties.Clear();
 }
 
 void AssetBundleManager::AddEventLogEgnoreFilter(const std::string& key) {
-  std::lock_guard lock(commonLock);
+  std::lock_guard lock(eventLock);
   eventLogIgnoreFilter.insert(key);
 }
 
@@ -103,13 +85,20 @@ int64_t AssetBundleManager::GetTimeStamp() {
 }
 
 int64_t AssetBundleManager::GetFirstTimeStamp() {
-  std::lock_guard lock(commonLock);
-  return FirstTimeStamp();
+  const int64_t now = GetTimeStamp();
+  std::lock_guard lock(eventLock);  // two first events agree
+  const std::string stored = Preferences::GetText("utc0_timestamp");
+  if (!stored.empty()) return std::stoll(stored);
+  Preferences::SetText("utc0_timestamp", scenix::ToText(now));
+  return now;
 }
 
 int32_t AssetBundleManager::GetUserRandomClassify() {
-  std::lock_guard lock(commonLock);
-  return RandomClassify();
+  const int32_t stored = Preferences::GetInt("random_classify", -1);
+  if (stored != -1) return stored;
+  const auto number = static_cast<int32_t>(GetFirstTimeStamp() % 10000);
+  Preferences::SetInt("random_classify", number);
+  return number;
 }
 
 }  // namespace Druv::Base

@@ -112,10 +112,17 @@ void CLogger::LogErrorFormat(std::string_view format, const scenix::ValueList& a
 }
 
 void CLogger::LogException(const std::exception& exception, Context context) {
-  if (ShouldLog(Level::Error))
-    scenix::Log::Exception(exception, context.GetInstanceId() == 0 ? nullptr : context.Get());
   const auto* traced = dynamic_cast<const scenix::Error*>(&exception);
-  Keep(Level::Error, exception.what(), traced == nullptr ? "" : traced->Trace());
+  LogException(exception.what(), traced == nullptr ? "" : traced->Trace(), context);
+}
+
+void CLogger::LogException(const std::string& message, const std::string& stackTrace,
+                           Context context) {
+  if (ShouldLog(Level::Error)) {
+    scenix::Log::Exception(scenix::Error(message, stackTrace),
+                           context.GetInstanceId() == 0 ? nullptr : context.Get());
+  }
+  Keep(Level::Error, message, stackTrace);
 }
 
 void CLogger::EnableAll() {
@@ -236,6 +243,7 @@ void Set(bool on) {
 const bool kLevels = scenix::RegisterEnum<Level, Level::Log, Level::Warning, Level::Error>();
 
 const auto kEntry = scenix::Register<LogEntry>()
+                        .AnyThread()
                         .Field<&LogEntry::Timestamp>()
                         .Field<&LogEntry::Level>()
                         .Field<&LogEntry::Message>()
@@ -244,6 +252,7 @@ const auto kEntry = scenix::Register<LogEntry>()
 
 const auto kLogger =
     scenix::Register<CLogger>()
+        .AnyThread()
         .Property<&Get<&CLogger::GlobalEnabled>, &Set<&CLogger::GlobalEnabled>>("GlobalEnabled")
         .Property<&Get<&CLogger::LogEnabled>, &Set<&CLogger::LogEnabled>>("LogEnabled")
         .Property<&Get<&CLogger::WarningEnabled>, &Set<&CLogger::WarningEnabled>>("WarningEnabled")
@@ -265,6 +274,8 @@ const auto kLogger =
         .Method<&CLogger::LogFormat>()
         .Method<&CLogger::LogWarningFormat>()
         .Method<&CLogger::LogErrorFormat>()
+        .Method<Overload<void(const std::string&, const std::string&, CLogger::Context)>(
+            &CLogger::LogException)>(std::string(), scenix::Value())
         .Method<&CLogger::EnableAll>()
         .Method<&CLogger::DisableAll>()
         .Method<&CLogger::EnableErrorOnly>()

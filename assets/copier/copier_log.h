@@ -28,6 +28,8 @@ class CLogger {
   static void LogWarningFormat(std::string_view format, const scenix::ValueList& args);
   static void LogErrorFormat(std::string_view format, const scenix::ValueList& args);
   static void LogException(const std::exception& exception, Context context = {});
+  static void LogException(const std::string& message, const std::string& stackTrace,
+                           Context context);
 
   static inline std::atomic<bool> GlobalEnabled = true;
   static inline std::atomic<bool> LogEnabled = true;

@@ -11,6 +11,7 @@
 #include "core/config/ab_path_key.h"
 #include "core/config/res_key.h"
 #include "engine/base/file.h"
+#include "engine/base/guard.h"
 #include "engine/base/text.h"
 #include "engine/device/device.h"
 #include "engine/device/java_world.h"
@@ -49,6 +50,14 @@ Bytes ReadPackaged(const Package& package, const std::string& name, const std::s
 
 }  // namespace
 
+bool StreamingAssetCopyTask::IsDone() const {
+  return isDone;
+}
+
+std::optional<std::string> StreamingAssetCopyTask::GetError() const {
+  return isDone ? error : std::nullopt;
+}
+
 void StreamingAssetCopyTask::Dispose() {
   isDone = false;
   error.reset();
@@ -65,8 +74,9 @@ Worker::StreamingAssetCopyWorker(int32_t bitX, int32_t threadCount)
   Common::ABPathKey::Instance();  // its first use belongs to this thread
   SetUpPlatform();
   for (int32_t i = 0; i < std::clamp(threadCount, 1, kMostThreads); ++i) {
-    m_WorkerThreads.emplace_back(&Worker::CopyWorkerThread, this,
-                                 Format("StreamingAssetCopyWorker-{0}", i));
+    m_WorkerThreads.emplace_back([this, i] {
+      scenix::Guard([&] { CopyWorkerThread(Format("StreamingAssetCopyWorker-{0}", i)); });
+    });
   }
   CLogger::Log(kWorkerTag + Format("已启动 {0} 个工作线程", m_WorkerThreads.size()));
 }
@@ -158,7 +168,7 @@ void Worker::Close() {
 
 void Worker::CopyWorkerThread(const std::string& name) {
   while (const Task task = TakeTask()) {
-    Process(*task);
+    Process(task);
     std::lock_guard lock(queueLock_);
     --beingCopied_;
   }
@@ -175,33 +185,33 @@ Worker::Task Worker::TakeTask() {
   return task;
 }
 
-void Worker::Process(StreamingAssetCopyTask& task) {
+void Worker::Process(const Task& task) {
   try {
     CopyAsset(task);
   } catch (const SourceFileNotFoundException& error) {
-    task.error = error.what();
+    task->error = error.what();
     CLogger::LogWarning(kWorkerTag + error.what());
   } catch (const std::exception& error) {
-    task.error = error.what();
+    task->error = error.what();
     CLogger::LogError(kWorkerTag +
-                      Format("拷贝失败: {0}, 错误: {1}", task.assetBundleName, error.what()));
+                      Format("拷贝失败: {0}, 错误: {1}", task->assetBundleName, error.what()));
   }
   std::lock_guard lock(m_StatsLock);
-  ++(task.error ? m_FailedTasks : m_CompletedTasks);
-  if (task.error) m_FailedTaskNames.insert(task.assetBundleName);
-  task.isDone = true;
+  ++(task->error ? m_FailedTasks : m_CompletedTasks);
+  if (task->error) m_FailedTaskNames.insert(task->assetBundleName);
+  task->isDone = true;
 }
 
-void Worker::CopyAsset(const StreamingAssetCopyTask& task) const {
-  if (fs::exists(task.targetPath)) return;
-  const std::string& name = task.assetBundleName;
-  const Bytes content = ReadSource(name, StoredPath(task.sourcePath));
+void Worker::CopyAsset(const Task& task) const {
+  if (fs::exists(task->targetPath)) return;
+  const std::string& name = task->assetBundleName;
+  const Bytes content = ReadSource(name, StoredPath(task->sourcePath));
   if (content.empty()) throw Error("文件内容为空: " + name);
 
   const size_t filler = FillerOf(name);
   if (content.size() < 2 * filler)
     throw Error(Format("{0} bytes can't have {1} of filler at each end", content.size(), filler));
-  const std::string temp = task.targetPath + TEMP_FILE_SUFFIX;
+  const std::string temp = task->targetPath + TEMP_FILE_SUFFIX;
   scenix::WriteFileAtomic(temp, std::span(content).subspan(filler, content.size() - 2 * filler));
   if (!fs::exists(temp)) throw Error("原子性写入失败: " + name);
 }
@@ -250,7 +260,26 @@ const auto kWorker = scenix::Register<Worker, InstallTimePacks>()
                          .Method<&Worker::GetStatistics>()
                          .Method<&Worker::GetProcessedCount>()
                          .Method<&Worker::ResetStatistics>()
-                         .Method<&Worker::Close>();
+                         .Method<&Worker::Close>()
+                         .Method<&Worker::GetFailedTaskNames>();
+const auto kCopyTask = scenix::Register<StreamingAssetCopyTask>()
+                           .AnyThread()
+                           .Field<&StreamingAssetCopyTask::assetBundleName>()
+                           .Field<&StreamingAssetCopyTask::sourcePath>()
+                           .Field<&StreamingAssetCopyTask::targetPath>()
+                           .Property<&StreamingAssetCopyTask::IsDone>("isDone")
+                           .Property<&StreamingAssetCopyTask::GetError>("error")
+                           .Step<&StreamingAssetCopyTask::Dispose>();
 }  // namespace
+
+const bool Worker::kSteps = scenix::Extend<Worker>()
+                                .Step<&Worker::RequestCopy>()
+                                .Step<&Worker::CopyWorkerThread>()
+                                .Step<&Worker::CopyAsset>()
+                                .Step<&Worker::GetInstallTimePackPath>()
+                                .Step<&Worker::IsInstallTimePackAvailable>()
+                                .Step<&Worker::GetInstallTimePackName>()
+                                .Step<&Worker::IsInstallTimeAssetPath>()
+                                .Step<&Worker::RefreshInstallTimePackStatus>();
 
 }  // namespace Druv::Caching

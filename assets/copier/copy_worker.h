@@ -28,7 +28,9 @@ struct StreamingAssetCopyTask {
   std::optional<std::string> error = {};
   std::atomic<bool> isDone = false;
 
-  void Dispose();  // forgets all but the name
+  bool IsDone() const;
+  std::optional<std::string> GetError() const;  // none until it is done
+  void Dispose();                               // forgets all but the name
 };
 
 class SourceFileNotFoundException : public scenix::Error {
@@ -65,12 +67,13 @@ class StreamingAssetCopyWorker : public InstallTimePacks {
   void SetUpPlatform();
   void CopyWorkerThread(const std::string& name);
   Task TakeTask();
-  void Process(StreamingAssetCopyTask& task);
-  void CopyAsset(const StreamingAssetCopyTask& task) const;
+  void Process(const Task& task);
+  void CopyAsset(const Task& task) const;
   std::string StoredPath(const std::string& source) const;
   scenix::Bytes ReadSource(const std::string& name, const std::string& source) const;
   size_t FillerOf(const std::string& name) const;
 
+  static const bool kSteps;
   const int32_t m_intBitX;
   const int32_t baseOffset_;
   const int32_t nameMod_;

@@ -76,6 +76,7 @@ void FileAtomicWriter::ClearLocks() {
 
 namespace {
 const auto kWriter = scenix::Register<FileAtomicWriter>()
+                         .AnyThread()
                          .Method<&FileAtomicWriter::WriteAllBytes>()
                          .Method<&FileAtomicWriter::WriteAllText>()
                          .Method<&FileAtomicWriter::CleanupTempFile>()

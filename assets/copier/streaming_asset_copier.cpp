@@ -70,7 +70,9 @@ void Copier::StartCopyStreamingassetWithHashCheck(const List& hashCheck, int32_t
   specifyHashCheck = hashCheck;
   if (hashCheck != nullptr) {
     hashCheck->pathFunc = [list = hashCheck.get()](const std::string& name) {
-      return Instance()->SourcePathIn(*list, name);
+      const auto copier = Instance();
+      const bool isCurrent = copier->specifyHashCheck.get() == list;
+      return isCurrent ? copier->SpecifyVersionPathFunc(name) : copier->SourcePathIn(*list, name);
     };
   }
   Begin();
@@ -380,5 +382,11 @@ const auto kCopier = scenix::Register<Copier, scenix::Component>()
                          .Method<&Copier::SpecifyVersionPathFunc>()
                          .Method<&Copier::MoveTempFileToTargetFile>();
 }  // namespace
+
+const bool Copier::kSteps = scenix::Extend<Copier>()
+                                .Step<&Copier::CheckCopyComplete>()
+                                .Step<&Copier::ExecuteCopyStreamingassetToNewCaching>()
+                                .Step<&Copier::WaitForCopyComplete>()
+                                .Step<&Copier::InitializeCopyWorker>();
 
 }  // namespace Druv::Caching

@@ -81,6 +81,7 @@ class StreamingAssetCopier : public scenix::Component {
   void Track(const std::string& event, const scenix::ValueMap& values = {}) const;
   std::string CompleteKey() const;
 
+  static const bool kSteps;
   static inline scenix::Ref<StreamingAssetCopier> _instance;
 
   int32_t currentRetryCount = 0;

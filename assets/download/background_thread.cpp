@@ -6,6 +6,8 @@
 #include <thread>
 #include <utility>
 
+#include "engine/base/guard.h"
+
 namespace Druv::Base {
 
 namespace {
@@ -58,8 +60,8 @@ Running& GetRunning() {
 void BackgroundThread::Start(std::function<void()> work, std::function<void()> end) {
   Running& running = GetRunning();
   std::thread([&running, work = std::move(work), entry = running.Add(std::move(end))]() mutable {
-    work();
-    work = nullptr;  // what it held ends before the thread counts as ended
+    scenix::Guard(work);  // a script may stand in for what it calls
+    work = nullptr;       // what it held ends before the thread counts as ended
     running.Remove(entry);
   }).detach();
 }

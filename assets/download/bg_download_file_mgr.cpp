@@ -91,6 +91,15 @@ std::string GetNewPath(CacheState& state, const std::string& abName) {
   return state.cachDataPathDic.try_emplace(abName, std::move(path)).first->second;
 }
 
+std::shared_ptr<ChecksumPass> MakePass(const State& state) {
+  const auto pass = std::make_shared<ChecksumPass>();
+  pass->pathOf = [state](const std::string& name) {
+    const bool isLate = state != CurrentState().Get();
+    return isLate ? GetNewPath(*state, name) : BgDownloadFileMgr::GetNewCachingDataPath(name);
+  };
+  return pass;
+}
+
 // Makes `source` the only running pass of its kind, ended at the latest with the bundle manager.
 std::stop_token Begin(std::stop_source& source, void (*end)()) {
   source.request_stop();
@@ -158,19 +167,18 @@ std::string BgDownloadFileMgr::GetHashFolder(std::string_view hash) {
 
 void BgDownloadFileMgr::CheckSum() {
   const State state = CurrentState().Get();
-  ChecksumPass pass;
-  pass.saveWhileRunning = true;
-  pass.pathOf = [state](const std::string& name) { return GetNewPath(*state, name); };
-  pass.stop = Begin(state->checkSum, &StopCheckSumThread);
-  BackgroundThread::Start(
-      [pass]() mutable {
-        const auto catalog = BundleCatalog::Get();
-        const auto remote = catalog ? catalog->GetRemoteList() : nullptr;
-        if (pass.Run(remote ? remote->GetListKeys() : std::vector<std::string>())) {
-          SaveWhenDirty(pass.stop);
-        }
-      },
-      [source = state->checkSum]() mutable { source.request_stop(); });
+  const auto pass = MakePass(state);
+  pass->saveWhileRunning = true;
+  pass->stop = Begin(state->checkSum, &StopCheckSumThread);
+  BackgroundThread::Start([pass] { ThreadCheckSum(pass); },
+                          [source = state->checkSum]() mutable { source.request_stop(); });
+}
+
+void BgDownloadFileMgr::ThreadCheckSum(const std::shared_ptr<ChecksumPass>& pass) {
+  const auto catalog = BundleCatalog::Get();
+  const auto remote = catalog ? catalog->GetRemoteList() : nullptr;
+  if (pass->Run(remote ? remote->GetListKeys() : std::vector<std::string>()))
+    SaveWhenDirty(pass->stop);
 }
 
 void BgDownloadFileMgr::StopCheckSumThread() {
@@ -183,19 +191,19 @@ void BgDownloadFileMgr::PreABCheckSum(const std::string& names) {
     state->preABChecked = true;
     return;
   }
-  const auto setChecked = [state] { state->preABChecked = true; };
-  ChecksumPass pass;
-  pass.prefix = ".PreABCheck";
-  pass.pathOf = [state](const std::string& name) { return GetNewPath(*state, name); };
-  pass.onFailure = setChecked;
-  pass.stop = Begin(state->preCheck, &StopPreCheckThread);
-  BackgroundThread::Start(
-      [pass, names, setChecked]() mutable {
-        std::vector<std::string> list = scenix::Split(names, '|');
-        std::erase(list, "");
-        if (!list.empty() && pass.Run(list)) setChecked();
-      },
-      [source = state->preCheck]() mutable { source.request_stop(); });
+  const auto pass = MakePass(state);
+  pass->prefix = ".PreABCheck";
+  pass->onFailure = pass->onEnd = [state] { state->preABChecked = true; };
+  pass->stop = Begin(state->preCheck, &StopPreCheckThread);
+  BackgroundThread::Start([pass, names] { ThreadPreABCheckSum(pass, names); },
+                          [source = state->preCheck]() mutable { source.request_stop(); });
+}
+
+void BgDownloadFileMgr::ThreadPreABCheckSum(const std::shared_ptr<ChecksumPass>& pass,
+                                            const std::string& names) {
+  std::vector<std::string> list = scenix::Split(names, '|');
+  std::erase(list, "");
+  if (!list.empty() && pass->Run(list)) pass->onEnd();
 }
 
 void BgDownloadFileMgr::StopPreCheckThread() {
@@ -247,7 +255,12 @@ const auto kBgDownloadFileMgr = scenix::Register<BgDownloadFileMgr>()
                                     .Method<&BgDownloadFileMgr::CheckSaveCacheFileTxt>()
                                     .Method<&BgDownloadFileMgr::DisposeBgDownloadFile>()
                                     .Method<&BgDownloadFileMgr::SaveInfo>();
+const auto kChecksumPass = scenix::Register<ChecksumPass>();
 
 }  // namespace
+
+const bool BgDownloadFileMgr::kSteps = scenix::Extend<BgDownloadFileMgr>()
+                                           .Step<&BgDownloadFileMgr::ThreadCheckSum>()
+                                           .Step<&BgDownloadFileMgr::ThreadPreABCheckSum>();
 
 }  // namespace Druv::Base

@@ -8,6 +8,8 @@
 
 namespace Druv::Base {
 
+class ChecksumPass;
+
 // The layout of the download cache, and the passes that bring its list in line with what is on
 // disk. A bundle lies at <root><name>/<hash>/__data; while it is being downloaded, that file is
 // just shorter. Any thread, but for starting and stopping the passes.
@@ -48,7 +50,13 @@ class BgDownloadFileMgr {
   static constexpr int CHECK_SUM_NUM = 300;  // verified files after which the list is saved
 
  private:
+  // The bodies of the two threads.
+  static void ThreadCheckSum(const std::shared_ptr<ChecksumPass>& pass);
+  static void ThreadPreABCheckSum(const std::shared_ptr<ChecksumPass>& pass,
+                                  const std::string& names);
   static void StopPreCheckThread();
+
+  static const bool kSteps;
 };
 
 }  // namespace Druv::Base

@@ -383,6 +383,14 @@ void BgDownloadMgr::UnRegisterDownloadCancleHandler(const NameHandler& handler) 
   OnDownloadTaskCancle.Remove(handler);
 }
 
+int BgDownloadMgr::GetCleanupPriority() {
+  return 300;
+}
+
+std::string BgDownloadMgr::GetCleanupTargetName() {
+  return "BgDownloadMgr";
+}
+
 namespace {
 
 using Mgr = BgDownloadMgr;

@@ -85,8 +85,8 @@ class BgDownloadMgr : public DownloadHandler,
                const std::string& errordesc) override;
 
   void CleanupStaticVariables() override;
-  int GetCleanupPriority() override { return 300; }
-  std::string GetCleanupTargetName() override { return "BgDownloadMgr"; }
+  int GetCleanupPriority() override;
+  std::string GetCleanupTargetName() override;
 
   // Fetches bundles over plain HTTP although their address says https.
   static bool useHttp;

@@ -20,6 +20,7 @@ class ChecksumPass {
   bool saveWhileRunning = false;  // the caching list
   std::function<std::string(const std::string& name)> pathOf;
   std::function<void()> onFailure;
+  std::function<void()> onEnd;  // for whoever runs it
   std::stop_token stop;
 
   // False when it was stopped before its end.

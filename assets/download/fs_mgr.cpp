@@ -148,6 +148,14 @@ std::shared_ptr<FSMgr> FSMgr::Forget() {
   return std::exchange(instance, nullptr);
 }
 
+int FSMgr::GetCleanupPriority() {
+  return 300;
+}
+
+std::string FSMgr::GetCleanupTargetName() {
+  return "FSMgr";
+}
+
 namespace {
 
 const auto kFSMgr = scenix::Register<FSMgr, IStaticCleanup>()

@@ -36,8 +36,8 @@ class FSMgr : public IStaticCleanup {
   void Dispose();
 
   void CleanupStaticVariables() override;
-  int GetCleanupPriority() override { return 300; }
-  std::string GetCleanupTargetName() override { return "FSMgr"; }
+  int GetCleanupPriority() override;
+  std::string GetCleanupTargetName() override;
 
  private:
   struct FileStreamVO {

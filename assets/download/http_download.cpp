@@ -44,7 +44,7 @@ HttpDownload::HttpDownload(bool bAsync) : m_queue(std::make_shared<TaskQueue>())
   } else {
     m_ThreadMgr = std::make_shared<HttpThread>();
   }
-  m_ThreadMgr->Start(m_queue);
+  m_ThreadMgr->Start(std::shared_ptr<HttpDownload>(new HttpDownload(m_queue)));
   m_cleanup = std::make_shared<QueueCleanup>(m_queue, m_ThreadMgr);
   StaticVariableCleanupManager::RegisterCleanupTarget(m_cleanup);
 }
@@ -81,14 +81,16 @@ uint32_t HttpDownload::Request(const std::string& url, const std::string& path,
 uint32_t HttpDownload::Enqueue(std::shared_ptr<Task> task) {
   scenix::Given(task->Handler);  // the thread that carries the task can't do without
   const uint32_t id = task->ID;
+  IHttpThread& threads = scenix::Given(m_ThreadMgr);
   m_queue->Add(std::move(task));
-  m_ThreadMgr->SetEvent();
+  threads.SetEvent();
   return id;
 }
 
 std::shared_ptr<Task> HttpDownload::GetTask() {
   auto task = m_queue->GetTask();
-  if (task) m_queue->RemoveTask(task->ID);
+  // One that a thread carries stays known, so that it can be cancelled.
+  if (task && !IsOfTheThreads()) m_queue->RemoveTask(task->ID);
   return task;
 }
 
@@ -101,6 +103,7 @@ void HttpDownload::RemoveTask(uint32_t id) {
 }
 
 void HttpDownload::Dispose() {
+  if (IsOfTheThreads()) return;
   m_ThreadMgr->Stop();
   StaticVariableCleanupManager::UnregisterCleanupTarget(m_cleanup.get());
 }

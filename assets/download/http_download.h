@@ -4,8 +4,10 @@
 #include <cstdint>
 #include <memory>
 #include <string>
+#include <utility>
 
 #include "assets/download/http_thread.h"
+#include "assets/download/task_queue.h"
 #include "core/runtime/static_cleanup.h"
 
 namespace Druv::Base {
@@ -36,6 +38,9 @@ class HttpDownload {
   static std::atomic<bool> isHttpRepeatUse;
 
  private:
+  // For the threads, which may outlive this: the same tasks, without threads of its own.
+  explicit HttpDownload(std::shared_ptr<TaskQueue> queue) : m_queue(std::move(queue)) {}
+  bool IsOfTheThreads() const { return m_ThreadMgr == nullptr; }
   uint32_t Enqueue(std::shared_ptr<Task> task);
 
   std::shared_ptr<TaskQueue> m_queue;

@@ -9,6 +9,7 @@
 #include "assets/download/http_download.h"
 #include "assets/download/http_socket.h"
 #include "assets/download/https_socket.h"
+#include "engine/object/register.h"
 
 namespace Druv::Base {
 
@@ -79,6 +80,16 @@ int64_t HttpRequest::GetResponseCode() const {
 
 int64_t HttpRequest::GetContentLength() const {
   return HttpHeaders.ContentLength;
+}
+
+namespace {
+const auto kBlockingRequest = scenix::Register<HttpRequest>()
+                                  .AnyThread()
+                                  .Field<&HttpRequest::HttpHeaders>()
+                                  .Field<&HttpRequest::Timeout>()
+                                  .Step<&HttpRequest::Close>()
+                                  .Step<&HttpRequest::GetResponseCode>()
+                                  .Step<&HttpRequest::GetContentLength>();
 }
 
 }  // namespace Druv::Base

@@ -8,6 +8,7 @@
 
 #include "assets/download/http_request.h"
 #include "engine/base/log.h"
+#include "engine/object/register.h"
 
 namespace Druv::Base {
 
@@ -25,6 +26,14 @@ void HttpRequestA::Init() {
 
 bool HttpRequestA::IsRunning() const {
   return m_bRunning;
+}
+
+int64_t HttpRequestA::GetResponseCode() const {
+  return HttpHeaders.ResponseStatusCode;
+}
+
+int64_t HttpRequestA::GetContentLength() const {
+  return HttpHeaders.ContentLength;
 }
 
 void HttpRequestA::AsyncHttpDownload(std::shared_ptr<Task> task) {
@@ -91,7 +100,7 @@ void HttpRequestA::OnReceived(int received) {
   try {
     if (!m_bHeadOk) {
       const WEB_REQ_CODE code = ReadHead();
-      if (code != WEB_REQ_CODE::Success) return OnError(code, HttpHeaders.ResponseStatusCode);
+      if (code != WEB_REQ_CODE::Success) return OnError(code, GetResponseCode());
     }
   } catch (const std::exception& error) {
     return OnError(static_cast<int>(WEB_REQ_CODE::Exception), error.what(), kReceived);
@@ -109,7 +118,7 @@ void HttpRequestA::OnReceived(int received) {
 WEB_REQ_CODE HttpRequestA::ReadHead() {
   m_bHeadOk = m_reader.Read(m_cache.data(), m_nCacheLength, HttpHeaders);
   if (m_bHeadOk) {
-    m_task->Status = HttpHeaders.ResponseStatusCode;
+    m_task->Status = GetResponseCode();
     return HttpUtil::AcceptHead(HttpHeaders, m_task);
   }
   const bool isTooLong = m_reader.GetSize() >= static_cast<int>(m_cache.size());
@@ -120,9 +129,12 @@ void HttpRequestA::HandOn() {
   const int64_t left = m_task->Size - m_task->Length;
   const int length = static_cast<int>(std::min<int64_t>(m_nCacheLength, left));
   m_nCacheLength = 0;
-  if (length == 0) return;
-  m_task->Length += length;
-  m_task->Handler->OnDataStream(m_task, m_cache, length);
+  if (length > 0) OnDataStream(m_cache, length);
+}
+
+void HttpRequestA::OnDataStream(const scenix::Bytes& buffer, int len) {
+  m_task->Length += len;
+  m_task->Handler->OnDataStream(m_task, buffer, len);
 }
 
 void HttpRequestA::OnFinished() {
@@ -160,5 +172,17 @@ void HttpRequestA::Close() {
   m_bRunning = false;
   m_event();
 }
+
+const bool HttpRequestA::kSteps =
+    scenix::Register<HttpRequestA>()
+        .Step<&HttpRequestA::Init>()
+        .Step<&HttpRequestA::AsyncHttpDownload>()
+        .Step<&HttpRequestA::IsRunning>()
+        .Step<&HttpRequestA::GetResponseCode>()
+        .Step<&HttpRequestA::GetContentLength>()
+        .Step<&HttpRequestA::OnDataStream>()
+        .Step<&HttpRequestA::OnFinished>()
+        .Step<&HttpRequestA::Close>()
+        .Step<scenix::Overload<void(int, const std::string&, int64_t)>(&HttpRequestA::OnError)>();
 
 }  // namespace Druv::Base

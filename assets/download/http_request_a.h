@@ -20,6 +20,8 @@ class HttpRequestA {
 
   void AsyncHttpDownload(std::shared_ptr<Task> task);
   bool IsRunning() const;  // any thread
+  int64_t GetResponseCode() const;
+  int64_t GetContentLength() const;
 
  private:
   // Where a transfer ended, as the error's text tells it.
@@ -33,12 +35,14 @@ class HttpRequestA {
   void OnReceived(int received);
   WEB_REQ_CODE ReadHead();
   void HandOn();
+  void OnDataStream(const scenix::Bytes& buffer, int len);
   void OnFinished();
   void OnError(int code, const std::string& desc, int64_t place);
   void OnError(WEB_REQ_CODE code, int64_t place);
   void OnTransportError();
   void Close();
 
+  static const bool kSteps;
   static constexpr int Timeout = 5;
   SocketPoller& m_poller;
   const std::function<void()> m_event;

@@ -3,6 +3,7 @@
 #include <cstdint>
 
 #include "core/runtime/static_cleanup.h"
+#include "engine/object/register.h"
 
 namespace Druv::Base {
 
@@ -92,5 +93,14 @@ void HttpSocket::ClearAllAvaliableSocket() {
   std::lock_guard lock(m_lockObj);
   internalPool.clear();
 }
+
+namespace {
+const auto kConnection = scenix::Register<TcpSocket>();
+const auto kPlainTransport = scenix::Register<HttpSocket, WebRequest>()
+                                 .Step<&HttpSocket::GetAvaliableSocket>()
+                                 .Step<&HttpSocket::ReleaseSocket>()
+                                 .Step<&HttpSocket::RemoveSocket>()
+                                 .Method<&HttpSocket::ClearAllAvaliableSocket>();
+}  // namespace
 
 }  // namespace Druv::Base

@@ -6,17 +6,20 @@
 #include <fmt/core.h>
 
 #include "assets/download/background_thread.h"
+#include "assets/download/http_download.h"
 #include "assets/download/http_request.h"
+#include "engine/base/guard.h"
 #include "engine/base/log.h"
+#include "engine/object/register.h"
 
 namespace Druv::Base {
 
-void HttpThread::Start(std::shared_ptr<TaskQueue> queue) {
+void HttpThread::Start(std::shared_ptr<HttpDownload> mgr) {
   m_running = m_threadNum;
   for (int i = 0; i < m_threadNum; ++i) {
     BackgroundThread::Start(
-        [self = shared_from_this(), queue] {
-          self->Run(*queue);
+        [self = shared_from_this(), mgr] {
+          scenix::Guard([&] { self->Run(mgr); });
           --self->m_running;
         },
         [self = shared_from_this()] { self->Stop(); });
@@ -37,24 +40,23 @@ void HttpThread::SetEvent() {
 }
 
 // A worker that finds work, or the end, wakes the next one.
-void HttpThread::Run(TaskQueue& queue) {
-  Buffers buffers;
+void HttpThread::Run(const std::shared_ptr<HttpDownload>& mgr) {
   while (!m_poller.IsStopped()) {
     m_autoResetEvent.WaitAny();
     while (!m_poller.IsStopped()) {
-      const TaskPtr task = queue.GetTask();
+      const TaskPtr task = mgr->GetTask();
       if (!task) break;
       SetEvent();
-      Carry(task, buffers);
-      queue.RemoveTask(task->ID);
+      Carry(task);
+      mgr->RemoveTask(task->ID);
     }
   }
   SetEvent();
 }
 
-void HttpThread::Carry(const TaskPtr& task, Buffers& buffers) {
+void HttpThread::Carry(const TaskPtr& task) {
   try {
-    Do(task, buffers);
+    Do(task);
   } catch (const std::exception& error) {
     scenix::Log::Error("Run, task.Url:{0}, task.Length:{1}, task.ID:{2} {3}", task->Url,
                        task->GetLength(), task->ID, error.what());
@@ -67,7 +69,8 @@ void HttpThread::Carry(const TaskPtr& task, Buffers& buffers) {
   }
 }
 
-void HttpThread::Do(const TaskPtr& task, Buffers& buffers) {
+void HttpThread::Do(const TaskPtr& task) {
+  thread_local Buffers buffers;
   HttpRequest request(m_poller);
   Outcome outcome;
   try {
@@ -118,5 +121,16 @@ HttpThread::Outcome HttpThread::Receive(HttpRequest& request, const TaskPtr& tas
   }
   return {WEB_REQ_CODE::Success, {}};
 }
+
+namespace {
+const auto kThreadMode = scenix::Register<IHttpThread>()
+                             .Step<&IHttpThread::Start>()
+                             .Step<&IHttpThread::Stop>()
+                             .Step<&IHttpThread::IsRunning>()
+                             .Step<&IHttpThread::SetEvent>()
+                             .Step<&IHttpThread::Run>();
+}
+
+const bool HttpThread::kSteps = scenix::Register<HttpThread, IHttpThread>().Step<&HttpThread::Do>();
 
 }  // namespace Druv::Base

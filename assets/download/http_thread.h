@@ -7,31 +7,33 @@
 
 #include "assets/download/signals.h"
 #include "assets/download/socket_poller.h"
-#include "assets/download/task_queue.h"
+#include "assets/download/task.h"
 #include "assets/download/web_req_code.h"
 
 namespace Druv::Base {
+
+class HttpDownload;
 
 // The threads that carry a queue's tasks. Made with make_shared, started once and stopped for good.
 class IHttpThread {
  public:
   virtual ~IHttpThread() = default;
-  virtual void Start(std::shared_ptr<TaskQueue> queue) = 0;
+  virtual void Start(std::shared_ptr<HttpDownload> mgr) = 0;
   // Breaks off every transfer and wakes whoever waits; the threads then end by themselves.
   virtual void Stop() = 0;
   virtual bool IsRunning() const = 0;
   virtual void SetEvent() = 0;  // there is a new task
-  virtual void Run(TaskQueue& queue) = 0;
+  virtual void Run(const std::shared_ptr<HttpDownload>& mgr) = 0;
 };
 
 // The normal mode: five threads, each with one blocking transfer at a time.
 class HttpThread : public IHttpThread, public std::enable_shared_from_this<HttpThread> {
  public:
-  void Start(std::shared_ptr<TaskQueue> queue) override;
+  void Start(std::shared_ptr<HttpDownload> mgr) override;
   void Stop() override;
   bool IsRunning() const override;
   void SetEvent() override;
-  void Run(TaskQueue& queue) override;
+  void Run(const std::shared_ptr<HttpDownload>& mgr) override;
 
   static constexpr int m_threadNum = 5;
 
@@ -48,11 +50,12 @@ class HttpThread : public IHttpThread, public std::enable_shared_from_this<HttpT
 
   using TaskPtr = std::shared_ptr<Task>;
 
-  void Carry(const TaskPtr& task, Buffers& buffers);
-  void Do(const TaskPtr& task, Buffers& buffers);
+  void Carry(const TaskPtr& task);
+  void Do(const TaskPtr& task);
   Outcome Transfer(class HttpRequest& request, const TaskPtr& task, Buffers& buffers);
   Outcome Receive(class HttpRequest& request, const TaskPtr& task, Buffers& buffers);
 
+  static const bool kSteps;
   SocketPoller m_poller;
   Signals m_autoResetEvent{1};
   std::atomic<int> m_running = 0;

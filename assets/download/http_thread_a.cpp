@@ -3,24 +3,27 @@
 #include <algorithm>
 
 #include "assets/download/background_thread.h"
+#include "assets/download/http_download.h"
+#include "engine/base/guard.h"
+#include "engine/object/register.h"
 
 namespace Druv::Base {
 
 // The task that the slot carried before stays known until then. False when there is none waiting.
-bool HttpThreadA::Slot::TakeTask(TaskQueue& queue) {
-  queue.RemoveTask(taskId);
-  std::shared_ptr<Task> task = queue.GetTask();
+bool HttpThreadA::Slot::TakeTask(HttpDownload& mgr) {
+  mgr.RemoveTask(taskId);
+  std::shared_ptr<Task> task = mgr.GetTask();
   if (!task) return false;
   taskId = task->ID;
   request->AsyncHttpDownload(std::move(task));
   return true;
 }
 
-void HttpThreadA::Start(std::shared_ptr<TaskQueue> queue) {
+void HttpThreadA::Start(std::shared_ptr<HttpDownload> mgr) {
   m_isRunning = true;
   BackgroundThread::Start(
-      [self = shared_from_this(), queue] {
-        self->Run(*queue);
+      [self = shared_from_this(), mgr] {
+        scenix::Guard([&] { self->Run(mgr); });
         self->m_isRunning = false;
       },
       [self = shared_from_this()] { self->Stop(); });
@@ -43,7 +46,7 @@ void HttpThreadA::SetEvent() {
   m_autoResetEvent.Set(kNewTask);
 }
 
-void HttpThreadA::Run(TaskQueue& queue) {
+void HttpThreadA::Run(const std::shared_ptr<HttpDownload>& mgr) {
   for (int i = 0; i < m_nAsyncNum; ++i) {
     m_slots[static_cast<size_t>(i)].request = std::make_unique<HttpRequestA>(
         m_poller, [this, i] { m_autoResetEvent.Set(kNewTask + 1 + i); });
@@ -53,15 +56,19 @@ void HttpThreadA::Run(TaskQueue& queue) {
     if (IsStoped()) break;
     if (event == kNewTask) {
       for (Slot& slot : m_slots) {
-        if (!slot.request->IsRunning() && !slot.TakeTask(queue)) break;
+        if (!slot.request->IsRunning() && !slot.TakeTask(*mgr)) break;
       }
     } else {
       Slot& slot = m_slots[static_cast<size_t>(event - kNewTask - 1)];
-      if (!slot.request->IsRunning()) slot.TakeTask(queue);
+      if (!slot.request->IsRunning()) slot.TakeTask(*mgr);
     }
   }
   const auto isRunning = [](const Slot& slot) { return slot.request->IsRunning(); };
   while (std::any_of(m_slots.begin(), m_slots.end(), isRunning)) m_autoResetEvent.WaitAny();
+}
+
+namespace {
+const auto kAsyncMode = scenix::Register<HttpThreadA, IHttpThread>().Step<&HttpThreadA::IsStoped>();
 }
 
 }  // namespace Druv::Base

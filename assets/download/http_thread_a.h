@@ -14,12 +14,12 @@ namespace Druv::Base {
 // bytes and calls their handlers.
 class HttpThreadA : public IHttpThread, public std::enable_shared_from_this<HttpThreadA> {
  public:
-  void Start(std::shared_ptr<TaskQueue> queue) override;
+  void Start(std::shared_ptr<HttpDownload> mgr) override;
   void Stop() override;
   bool IsStoped() const;
   bool IsRunning() const override;
   void SetEvent() override;
-  void Run(TaskQueue& queue) override;
+  void Run(const std::shared_ptr<HttpDownload>& mgr) override;
 
   static constexpr int m_nAsyncNum = 5;
 
@@ -29,7 +29,7 @@ class HttpThreadA : public IHttpThread, public std::enable_shared_from_this<Http
   struct Slot {
     std::unique_ptr<HttpRequestA> request;
     uint32_t taskId = 0;
-    bool TakeTask(TaskQueue& queue);
+    bool TakeTask(HttpDownload& mgr);
   };
 
   std::array<Slot, m_nAsyncNum> m_slots;

@@ -156,12 +156,14 @@ bool HttpHeadReader::Read(uint8_t* buffer, int& length, HttpHeader& httpHeader) 
 namespace {
 
 const auto kUri = scenix::Register<Uri>()
+                      .AnyThread()
                       .Field<&Uri::scheme>()
                       .Field<&Uri::host>()
                       .Field<&Uri::port>()
                       .Field<&Uri::pathAndQuery>()
                       .Field<&Uri::absoluteUri>();
 const auto kHeader = scenix::Register<HttpHeader>()
+                         .AnyThread()
                          .Field<&HttpHeader::ResponseStatusCode>()
                          .Field<&HttpHeader::Location>()
                          .Field<&HttpHeader::IsGzip>()
@@ -172,6 +174,7 @@ const auto kHeader = scenix::Register<HttpHeader>()
                          .Field<&HttpHeader::IsChunk>()
                          .Field<&HttpHeader::Cookies>();
 const auto kUtil = scenix::Register<HttpUtil>()
+                       .AnyThread()
                        .Method<&HttpUtil::BuildHeaders>()
                        .Method<&HttpUtil::SetThisHeaders>()
                        .Method<&HttpUtil::IsNullOrWhiteSpace>()

@@ -2,6 +2,8 @@
 
 #include <cstdint>
 
+#include "engine/object/register.h"
+
 namespace Druv::Base {
 
 HttpsSocket::HttpsSocket(SocketPoller& poller) : WebRequest(poller) {}
@@ -29,6 +31,10 @@ void HttpsSocket::Close(bool) {
   m_sslStream.reset();
   m_tcpClient.Close();
   WebRequest::Close();
+}
+
+namespace {
+const auto kSafeTransport = scenix::Register<HttpsSocket, WebRequest>();
 }
 
 }  // namespace Druv::Base

@@ -16,6 +16,10 @@ int64_t Task::GetStartPos() const {
   return StartPos;
 }
 
+std::shared_ptr<DownloadHandler> Task::GetHandler() const {
+  return Handler;
+}
+
 TASK_STATE Task::GetState() const {
   return State;
 }
@@ -23,6 +27,7 @@ TASK_STATE Task::GetState() const {
 namespace {
 
 const auto kTask = scenix::Register<Task>()
+                       .AnyThread()
                        .Field<&Task::ID>()
                        .Field<&Task::Url>()
                        .Field<&Task::Path>()
@@ -30,9 +35,11 @@ const auto kTask = scenix::Register<Task>()
                        .Property<&Task::GetLength>("Length")
                        .Property<&Task::GetStartPos>("StartPos")
                        .Field<&Task::EndPos>()
+                       .Property<&Task::GetHandler>("Handler")
                        .Property<&Task::GetState>("State");
 
 const auto kHandler = scenix::Register<DownloadHandler>()
+                          .AnyThread()
                           .Method<&DownloadHandler::OnDataStream>()
                           .Method<&DownloadHandler::OnFinished>()
                           .Method<&DownloadHandler::OnError>();

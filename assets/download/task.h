@@ -53,6 +53,7 @@ struct Task {
   int64_t GetLength() const;
   int64_t GetStartPos() const;
   TASK_STATE GetState() const;
+  std::shared_ptr<DownloadHandler> GetHandler() const;
 };
 
 }  // namespace Druv::Base

@@ -41,7 +41,7 @@ const bool kCodes = scenix::RegisterEnum<WEB_REQ_CODE, Success, NotSupportChunk,
 const bool kSteps = scenix::RegisterEnum<ASYNC_STATE, ASYNC_STATE::Connect, ASYNC_STATE::Recive,
                                          ASYNC_STATE::Send>();
 const auto kDescriptions =
-    scenix::Register<WEB_REQ_CODE_DESC>().Method<&WEB_REQ_CODE_DESC::GetCodeDesc>();
+    scenix::Register<WEB_REQ_CODE_DESC>().AnyThread().Method<&WEB_REQ_CODE_DESC::GetCodeDesc>();
 
 }  // namespace
 

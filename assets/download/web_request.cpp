@@ -3,6 +3,7 @@
 #include <fmt/core.h>
 
 #include "assets/download/web_req_code.h"
+#include "engine/object/register.h"
 #include "engine/web/host_lookup.h"
 
 namespace Druv::Base {
@@ -106,5 +107,15 @@ void WebRequest::SetError(const std::exception& error) {
   m_nErrorCode = hasCode ? socketError->GetCode() : static_cast<int>(WEB_REQ_CODE::Exception);
   m_strError = error.what();
 }
+
+namespace {
+// Sending and receiving take raw memory, and the asynchronous forms belong to the poller's thread.
+const auto kTransport = scenix::Register<WebRequest>()
+                            .Step<scenix::Overload<bool(const Uri&)>(&WebRequest::Connect)>()
+                            .Step<&WebRequest::Close>()
+                            .Step<&WebRequest::SetTimeout>()
+                            .Step<&WebRequest::GetErrorCode>()
+                            .Step<&WebRequest::GetErrorDesc>();
+}  // namespace
 
 }  // namespace Druv::Base

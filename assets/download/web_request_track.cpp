@@ -276,6 +276,7 @@ const auto kUnit = scenix::Register<Unit>()
 
 using Fragment = WebRequestUnitFragment;
 const auto kFragment = scenix::Register<Fragment>()
+                           .Constructor<std::string, WebRequestUnits>()
                            .Property<&Fragment::GetTag>("Tag")
                            .Property<&Fragment::GetSize>("Size")
                            .Property<&Fragment::GetCount>("Count")

@@ -12,7 +12,7 @@
 namespace Druv::Base {
 namespace {
 
-TEST(WebRequestTrack, CountsRequestsInBatches) {
+void TrackBatches() {
   const scenix::LogRecorder log;
   const std::string bundle = scenix::Device::StreamingAssetsPath() + "/AssetBundles/Android/ui/a_" +
                              std::string(32, '9') + ".bundle";
@@ -52,7 +52,12 @@ TEST(WebRequestTrack, CountsRequestsInBatches) {
   EXPECT_EQ(all->totalCount, 3u);
   EXPECT_EQ(all->totalSize, 4096u);
   EXPECT_THAT(*WebRequestTrack::PrintAll(), testing::HasSubstr("\"Tag\": \"first\""));
-  BundleCatalog::Install(nullptr);
+}
+
+// In a process of its own, because the batches of a process are never forgotten.
+TEST(WebRequestTrack, CountsRequestsInBatches) {
+  GTEST_FLAG_SET(death_test_style, "threadsafe");
+  EXPECT_EXIT((TrackBatches(), std::_Exit(HasFailure())), testing::ExitedWithCode(0), "");
 }
 
 }  // namespace

@@ -60,6 +60,10 @@ void PreposeWebRequestBox::DisposeAll() {
   for (const auto& [url, request] : stored) Abort(request);
 }
 
+int32_t PreposeWebRequestBox::GetCount() {
+  return static_cast<int32_t>(scenixWebRequestDict.size());
+}
+
 namespace {
 using M = PreposeWebRequestBox;
 const auto kBox = scenix::Register<M>()

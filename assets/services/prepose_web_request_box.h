@@ -27,7 +27,7 @@ class PreposeWebRequestBox {
   // End the requests that nobody took.
   static void Dispose(const std::string& url);
   static void DisposeAll();
-  static int32_t GetCount() { return static_cast<int32_t>(scenixWebRequestDict.size()); }
+  static int32_t GetCount();
 
   static inline bool Enabled = false;  // read by scripts only
 

@@ -81,6 +81,10 @@ void ScenixWebRequestUnit::SetPreposeMax(int32_t count) {
   if (count > 0) preposeMax = count;
 }
 
+scenix::Ref<scenix::Component> ScenixWebRequestUnit::GetParent() {
+  return parent;
+}
+
 void ScenixWebRequestUnit::SetBehvBehaviour(const scenix::Ref<scenix::Component>& behaviour) {
   if (!behaviour) {
     if (IsEnableLog()) Log::Error("[预并发下载] 设置宿主对象时，对象为空");
@@ -163,7 +167,7 @@ void ScenixWebRequestUnit::LeaveOutTaken() {
 // Sends what may be sent and ends what is done. False when all units are over.
 bool ScenixWebRequestUnit::Advance() {
   bool isBusy = false;
-  for (const auto& unit : units) {
+  for (const auto& unit : std::vector(units)) {  // a script that replaces a step may change them
     if (unit.IsOver()) continue;
     if (unit.state_->sendAt > -1) {
       unit.CheckDone();
@@ -174,7 +178,10 @@ bool ScenixWebRequestUnit::Advance() {
     if (preposeAlive >= preposeMax) continue;
     unit.CreateWebRequest();
     unit.Send();
-    ++preposeAlive;
+    if (unit.state_->sendAt > -1)
+      ++preposeAlive;
+    else
+      unit.End();  // a script has replaced the sending
   }
   return isBusy;
 }
@@ -198,6 +205,18 @@ scenix::Routine ScenixWebRequestUnit::Download() {
   Note("[预并发下载] 全部完成：{0}", preposeAlive);
 }
 
+bool ScenixWebRequestUnit::IsRunning() {
+  return isRunning;
+}
+
+int32_t ScenixWebRequestUnit::GetPreposeMax() {
+  return preposeMax;
+}
+
+bool ScenixWebRequestUnit::IsOver() const {
+  return state_->isOver;
+}
+
 namespace {
 using M = ScenixWebRequestUnit;
 const auto kUnit = scenix::Register<M>()
@@ -206,6 +225,9 @@ const auto kUnit = scenix::Register<M>()
                        .Method<&M::Start>()
                        .Method<&M::Stop>()
                        .Method<&M::Clear>()
+                       .Method<&M::CreateWebRequest>()
+                       .Method<&M::Send>()
+                       .Property<&M::GetParent, &M::SetBehvBehaviour>("Parent")
                        .Property<&M::IsRunning>("IsRunning")
                        .Property<&M::GetPreposeMax, &M::SetPreposeMax>("PreposeMax")
                        .Property<&M::IsEnableLog>("IsEnableLog")

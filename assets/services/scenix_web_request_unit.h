@@ -29,14 +29,15 @@ class ScenixWebRequestUnit {
   static void Stop();
   static void Clear();  // requests that were sent stay in the box
 
-  static bool IsRunning() { return isRunning; }
-  static int32_t GetPreposeMax() { return preposeMax; }
+  static bool IsRunning();
+  static int32_t GetPreposeMax();
   static void SetPreposeMax(int32_t count);  // nothing for 0 and less
   static bool IsEnableLog();
+  static scenix::Ref<scenix::Component> GetParent();
 
   void CreateWebRequest() const;
   void Send() const;
-  bool IsOver() const { return state_->isOver; }  // done, failed, or taken by somebody
+  bool IsOver() const;  // done, failed, or taken by somebody
 
  private:
   struct State {
