@@ -178,5 +178,21 @@ TEST_F(HotfixSteps, WhatWouldReachOtherClassesOrNoCallerIsRefused) {
             "hotfix: Mill.Cellar.Peek has no code of its own");
 }
 
+// The build compiles the sources of core/logging as one, and HandleLog and PushLog lie in two of
+// them.
+TEST_F(HotfixSteps, CallsBetweenSourcesOfOneBatchAreReplaced) {
+  EXPECT_EQ(Run(R"(
+    local Base, pushed = CS.Druv.Base, {}
+    local was = Base.LogDebug.Instance.EnableLogFile
+    Base.LogDebug.Instance.EnableLogFile = true
+    hotfix(Base.ThreadLogOperator, "PushLog", function(_, line) pushed[#pushed + 1] = line end)
+    Base.LogDebug.Instance:HandleLog("one", "", 0)
+    Base.LogDebug.Instance:HandleLog("two", "", 0)
+    Base.LogDebug.Instance.EnableLogFile = was
+    assert(table.concat(pushed, " ") == "one two")
+  )"),
+            "");
+}
+
 }  // namespace
 }  // namespace scenix

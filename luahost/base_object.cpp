@@ -183,6 +183,10 @@ void BaseObject::LateUpdate() try {
 }
 
 namespace {
+const bool kUpdateFlag =
+    scenix::RegisterEnum<UPDATE_FLAG, UPDATE_FLAG::UPDATE_FLAG_NON, UPDATE_FLAG::UPDATE_FLAG_UPDATE,
+                         UPDATE_FLAG::UPDATE_FLAG_FIXEDUPDATE, UPDATE_FLAG::UPDATE_FLAG_LATEDUPDATE,
+                         UPDATE_FLAG::UPDATE_FLAG_TYPE_MAX>();
 const auto kBaseObject = scenix::Register<BaseObject>()
                              .Method<&BaseObject::SetUpdateTimer>()
                              .Method<&BaseObject::SetFixedUpdateTimer>()

@@ -123,4 +123,9 @@ const auto kLuaBehaviour = scenix::Register<LuaBehaviour, scenix::Component>()
                                .Property<&LuaBehaviour::GetDatabase>("Database");
 }
 
+const bool LuaBehaviour::kSteps = scenix::Extend<LuaBehaviour>()
+                                      .Step<&LuaBehaviour::OnDatabaseLoadComplete>()
+                                      .Step<&LuaBehaviour::OnScriptLoadComplete>()
+                                      .Step<&LuaBehaviour::InitScript>();
+
 }  // namespace Druv::Script

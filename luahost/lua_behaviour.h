@@ -30,6 +30,8 @@ class LuaBehaviour : public scenix::Component {
   void OnDestroy() override;
 
  private:
+  static const bool kSteps;
+
   // Gets what was loaded, or none, and the path that it was to come from.
   using Complete = void (LuaBehaviour::*)(const scenix::Ref<scenix::Object>& obj,
                                           const std::string& assetPath);

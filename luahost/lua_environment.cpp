@@ -101,6 +101,10 @@ void LuaEnvironment::OnDestroy() {
   isDestroyed = true;
 }
 
+scenix::Ref<LuaEnvironment> LuaEnvironment::GetInstance() {
+  return instance;
+}
+
 namespace {
 const auto kLuaEnvironment = scenix::Register<LuaEnvironment, scenix::Component>()
                                  .Field<&LuaEnvironment::EnableGlobalLuaExceptionReport>()

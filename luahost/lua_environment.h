@@ -20,7 +20,7 @@ class LuaEnvironment : public scenix::Component {
   static scenix::LuaEnv* GetIfMade() noexcept;
   // Another environment, which finds the packed and shipped modules as this one does.
   static std::unique_ptr<scenix::LuaEnv> Make();
-  static scenix::Ref<LuaEnvironment> GetInstance() { return instance; }
+  static scenix::Ref<LuaEnvironment> GetInstance();
   // Ends the environment, for a test or the end of the process.
   static void Reset();
 

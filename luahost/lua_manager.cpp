@@ -226,6 +226,20 @@ void LuaManager::SetDecryptorPercent(float percent) {
   text->SetText(scenix::ToText(static_cast<int32_t>(shown * 100)) + "%");
 }
 
+void LuaManager::SetIsByteCodeLoader(bool flag) {
+  bIsByteCodeLoader = flag;
+}
+
+bool LuaManager::IsCoreScriptLoadFromVFS() const {
+  return bIsCoreScriptLoadFromVFS;
+}
+
+void LuaManager::RegisterDestroy(const scenix::Delegate<void()>&) {}
+
+float LuaManager::GetDecryptorPercent() const {
+  return decryptorPercent;
+}
+
 namespace {
 const bool kTables = scenix::RegisterEnum<SEL_TABLE, SEL_TABLE::en_ulvex, SEL_TABLE::cn>();
 const auto kLuaManager = scenix::Register<LuaManager, scenix::Component>()
@@ -261,5 +275,17 @@ const auto kLuaManager = scenix::Register<LuaManager, scenix::Component>()
                              .Field<&LuaManager::LUA_PRECOMPILE_ENABLE>()
                              .Field<&LuaManager::mainThreadId>();
 }  // namespace
+
+const bool LuaManager::kSteps = scenix::Extend<LuaManager>()
+                                    .Step<&LuaManager::ScriptLoader>()
+                                    .Step<&LuaManager::SetLuaGlobals>()
+                                    .Step<&LuaManager::InitProgressUI>()
+                                    .Step<&LuaManager::SetDecryptorPercent>()
+                                    .Step<&LuaManager::LoadVFSCoro>()
+                                    .Step<&LuaManager::LoadByteCodeCoro>()
+                                    .Step<&LuaManager::OnWaitUntilDecrytorComplete>()
+                                    .Step<&IsBytesFile>()
+                                    .Step<&RemoveLuaBytesShortPostfix>()
+                                    .Step<&RemoveBinaryPBPostFix>();
 
 }  // namespace Druv::Script

@@ -26,10 +26,10 @@ class LuaManager : public scenix::Component {
  public:
   static inline scenix::Ref<LuaManager> Instance;
 
-  void SetIsByteCodeLoader(bool flag) { bIsByteCodeLoader = flag; }
+  void SetIsByteCodeLoader(bool flag);
   // The same for a manager that isn't there yet.
   static void SetIsByteCodeLoaderAtStart(bool flag) { isByteCodeLoaderAtStart = flag; }
-  bool IsCoreScriptLoadFromVFS() const { return bIsCoreScriptLoadFromVFS; }
+  bool IsCoreScriptLoadFromVFS() const;
 
   // Takes named scripts, or protocol descriptions when the asset's name has "exec_pb" in it.
   void AddRKLoader(scenix::Ref<Common::ResKey> resKey);
@@ -41,8 +41,8 @@ class LuaManager : public scenix::Component {
   static bool HasByteCodeCache(const std::string& assetName);
 
   static int32_t GetLuaMemory();  // kilobytes
-  void RegisterDestroy(const scenix::Delegate<void()>&) {}
-  float GetDecryptorPercent() const { return decryptorPercent; }
+  void RegisterDestroy(const scenix::Delegate<void()>&);
+  float GetDecryptorPercent() const;
 
   // Has the saved copy of a bundle taken instead of the shipped or cached one.
   static void UsePersistentFiles(const std::string& abName);
@@ -83,6 +83,8 @@ class LuaManager : public scenix::Component {
   void OnDestroy() override;
 
  private:
+  static const bool kSteps;
+
   using Scripts = std::unordered_map<std::string, scenix::Bytes>;
 
   scenix::Routine StartUp();
@@ -90,6 +92,7 @@ class LuaManager : public scenix::Component {
   static void ApplyServerMarks();
   scenix::Routine LoadScripts();
   scenix::Routine LoadScriptBundle();
+  bool OnWaitUntilDecrytorComplete();
   void TakeScriptBundle(const scenix::Value& assets);
   scenix::Routine LoadVFSCoro(std::string packName, bool bDeleteCache,
                               scenix::Delegate<void()> callback);

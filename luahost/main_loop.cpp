@@ -49,7 +49,7 @@ scenix::Bytes MainLoop::Decryptor(const scenix::Bytes& content,
 
 void MainLoop::Awake() {
   Instance = this;
-  m_ObjectManager = std::make_unique<ObjectManager>();
+  m_ObjectManager = std::make_shared<ObjectManager>();
   {
     const auto phrase = Base::GameConfig::TryGetString("RESOURCE_PASS_PHRASE").value_or("");
     std::lock_guard lock(keyLock);
@@ -135,7 +135,10 @@ const auto kMainLoop = scenix::Register<MainLoop, scenix::Component>()
                            .Method<&MainLoop::RegisterApplicationPauseHandler>()
                            .Method<&MainLoop::UnRegisterApplicationPauseHandler>()
                            .Method<&MainLoop::RegisterApplicationFocusHandler>()
-                           .Method<&MainLoop::UnRegisterApplicationFocusHandler>();
+                           .Method<&MainLoop::UnRegisterApplicationFocusHandler>()
+                           .Method<&MainLoop::Decryptor>()
+                           .Method<&MainLoop::OnApplicationPause>()
+                           .Method<&MainLoop::OnApplicationFocus>();
 }  // namespace
 
 }  // namespace Druv::Script

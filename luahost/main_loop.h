@@ -41,7 +41,7 @@ class MainLoop : public scenix::Component {
   scenix::Routine EndOfFrames();
   void CheckBackKey();
 
-  std::unique_ptr<ObjectManager> m_ObjectManager;
+  std::shared_ptr<ObjectManager> m_ObjectManager;
   double m_LastUpdateTime = 0;
   double startUpdateTime = 0;  // when the previous late update ended
   double lastEscape = -1;

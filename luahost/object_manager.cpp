@@ -3,6 +3,8 @@
 #include <algorithm>
 #include <utility>
 
+#include "engine/base/error.h"
+#include "engine/object/given.h"
 #include "engine/object/register.h"
 #include "luahost/base_object.h"
 
@@ -17,6 +19,7 @@ ObjectManager::~ObjectManager() {
 }
 
 void ObjectManager::RegisterTrigger(TRIGGER_TYPE type, const Object& obj) {
+  scenix::Given(obj);
   m_triggerObjects.at(static_cast<size_t>(type)).push_back(obj);
 }
 
@@ -44,10 +47,15 @@ static constexpr size_t kAhead = 4;
 
 template <class Call>
 void ObjectManager::Tick(size_t list, const Call& call) {
+  if (isTicking_[list]) throw scenix::Error("ObjectManager is updated inside its own update");
   ApplyRemovals(list);
+  isTicking_[list] = true;
+  const struct Ticking {
+    bool& flag;
+    ~Ticking() { flag = false; }
+  } ticking{isTicking_[list]};
   const auto& objects = m_triggerObjects[list];
   for (size_t i = objects.size(); i-- > 0;) {
-    if (i >= objects.size()) continue;  // a call has ended the manager
     if (i >= 2 * kAhead) {
       objects[i - 2 * kAhead]->Prefetch();
       objects[i - kAhead]->PrefetchUpdate();
@@ -68,10 +76,10 @@ void ObjectManager::LateUpdate() {
 
 void ObjectManager::Destroy() {
   for (size_t list = 0; list < kLists; ++list) {
-    ApplyRemovals(list);
-    for (const Object& object : m_triggerObjects[list]) object->Dispose();
+    if (!isTicking_[list]) ApplyRemovals(list);  // the object that is being called must stay
+    for (const Object& object : std::vector(m_triggerObjects[list])) object->Dispose();
   }
-  Instance = nullptr;
+  if (Instance == this) Instance = nullptr;
 }
 
 int32_t ObjectManager::RunCount() {
@@ -81,10 +89,40 @@ int32_t ObjectManager::RunCount() {
   return static_cast<int32_t>(count);
 }
 
-namespace {
-const auto kObjectManager = scenix::Register<ObjectManager>()
-                                .Method<&ObjectManager::Count>()
-                                .Method<&ObjectManager::RunCount>();
+int32_t ObjectManager::Count() {
+  return 0;
 }
+
+void ObjectManager::OnObjectCreate(const Object&) {}
+
+void ObjectManager::OnObjectDestroy(const Object&) {}
+
+namespace {
+
+std::shared_ptr<ObjectManager> SharedInstance() {
+  return ObjectManager::Instance ? ObjectManager::Instance->weak_from_this().lock() : nullptr;
+}
+
+const auto kTriggerType =
+    scenix::Register<TRIGGER_TYPE>()
+        .Constant<TRIGGER_TYPE::TRIGGER_TYPE_NON>("TRIGGER_TYPE_NON")  // two names of one value
+        .Constant<TRIGGER_TYPE::TRIGGER_TYPE_UPDATE>("TRIGGER_TYPE_UPDATE")
+        .Constant<TRIGGER_TYPE::TRIGGER_TYPE_FIXEDUPDATE>()
+        .Constant<TRIGGER_TYPE::TRIGGER_TYPE_LATEDUPDATE>()
+        .Constant<TRIGGER_TYPE::TRIGGER_TYPE_TYPE_MAX>();
+const auto kObjectManager = scenix::Register<ObjectManager>()
+                                .Property<&SharedInstance>("Instance")
+                                .Method<&ObjectManager::RegisterTrigger>()
+                                .Method<&ObjectManager::UnregisterTrigger>()
+                                .Method<&ObjectManager::Update>()
+                                .Method<&ObjectManager::FixedUpdate>()
+                                .Method<&ObjectManager::LateUpdate>()
+                                .Method<&ObjectManager::Destroy>()
+                                .Method<&ObjectManager::Count>()
+                                .Method<&ObjectManager::RunCount>()
+                                .Method<&ObjectManager::OnObjectCreate>()
+                                .Method<&ObjectManager::OnObjectDestroy>();
+
+}  // namespace
 
 }  // namespace Druv::Script

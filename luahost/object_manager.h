@@ -22,26 +22,27 @@ enum class TRIGGER_TYPE {
 // Calls the script objects that have something to do: one list for frames, one for physics steps
 // and one for late frames. Who joins during a call is called from the next one on; who leaves stays
 // in the list until then. An error of one ends the round and reaches the caller. Main thread.
-class ObjectManager {
+class ObjectManager : public std::enable_shared_from_this<ObjectManager> {
  public:
   using Object = std::shared_ptr<BaseObject>;
 
   ObjectManager();
   ~ObjectManager();
 
-  // These throw when there is no such list.
+  // These throw when there is no such list or object.
   void RegisterTrigger(TRIGGER_TYPE type, const Object& obj);
   void UnregisterTrigger(TRIGGER_TYPE type, const Object& obj);
 
+  // These throw inside a call of the same list.
   void Update(float deltaTime);
   void FixedUpdate(float fixedDeltaTime);
   void LateUpdate();
   void Destroy();
 
-  static int32_t Count() { return 0; }  // of objects without anything to do, which aren't kept
+  static int32_t Count();  // of objects without anything to do, which aren't kept
   static int32_t RunCount();
-  void OnObjectCreate(const Object&) {}
-  void OnObjectDestroy(const Object&) {}
+  void OnObjectCreate(const Object&);
+  void OnObjectDestroy(const Object&);
 
   static inline ObjectManager* Instance = nullptr;
 
@@ -55,6 +56,7 @@ class ObjectManager {
   // The first object to call is the last one in here.
   std::array<std::vector<Object>, kLists> m_triggerObjects;
   std::array<std::multiset<Object>, kLists> m_triggerObjectsRemove;
+  std::array<bool, kLists> isTicking_ = {};
 };
 
 }  // namespace Druv::Script

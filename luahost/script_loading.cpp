@@ -115,10 +115,7 @@ Routine LuaManager::LoadScriptBundle() {
     if (self) self->TakeScriptBundle(assets);
   };
   AssetLoader::LoadAssetBundleLoadAllAssetsAsync(LuaScriptAssetBundleNameWithSeason(), take);
-  while (m_ScriptTextBytes.empty()) {
-    const double spent = scenix::Time::SinceStartup() - decryptorStartTime;
-    const auto percent = static_cast<float>(std::clamp(spent / 4, 0.0, 1.0) * 0.2);
-    if (percent != decryptorPercent) SetDecryptorPercent(decryptorPercent = percent);
+  while (!OnWaitUntilDecrytorComplete()) {
     if (std::exchange(bundleFailed_, false)) {
       // Ask again after a while: an update may bring a sound one.
       AssetLoader::UnloadAssetBundle(LuaScriptAssetBundleNameWithSeason(), false);
@@ -127,6 +124,13 @@ Routine LuaManager::LoadScriptBundle() {
     }
     co_await scenix::NextFrame();
   }
+}
+
+bool LuaManager::OnWaitUntilDecrytorComplete() {
+  const double spent = scenix::Time::SinceStartup() - decryptorStartTime;
+  const auto percent = static_cast<float>(std::clamp(spent / 4, 0.0, 1.0) * 0.2);
+  if (percent != decryptorPercent) SetDecryptorPercent(decryptorPercent = percent);
+  return !m_ScriptTextBytes.empty();
 }
 
 void LuaManager::TakeScriptBundle(const scenix::Value& assets) {

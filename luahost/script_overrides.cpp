@@ -16,6 +16,7 @@
 #include "engine/base/text.h"
 #include "engine/device/preferences.h"
 #include "engine/frame/time.h"
+#include "engine/object/register.h"
 #include "engine/web/ftp.h"
 #include "engine/web/web_request.h"
 #include "luahost/lua_environment.h"
@@ -151,5 +152,11 @@ void LuaManager::UsePersistentFiles(const std::string& abName) {
   else
     Log::Error("serverMark 数组为空-----验证失败");
 }
+
+namespace {
+const auto kLuaUpdateTest = scenix::Register<LuaUpdateTest>()
+                                .Step<&LuaUpdateTest::Download>()
+                                .Step<&LuaUpdateTest::LoadHotFixTest>();
+}  // namespace
 
 }  // namespace Druv::Script

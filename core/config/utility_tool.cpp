@@ -184,7 +184,8 @@ static const auto kUtilityTool =
         .Method<&UtilityTool::IsWebGl>()
         .Method<&UtilityTool::IsByteGame>();
 
-static void SwapValues(scenix::InOut<scenix::Value> t1, scenix::InOut<scenix::Value> t2) {
+SCENIX_REPLACEABLE static void SwapValues(scenix::InOut<scenix::Value> t1,
+                                          scenix::InOut<scenix::Value> t2) {
   Utility::Swap(t1.value, t2.value);
 }
 

@@ -92,6 +92,16 @@ const auto kThreadLogOperator = Register<ThreadLogOperator, BaseLogOperator>()
                                     .Method<&ThreadLogOperator::GetBinaryBytes>()
                                     .Method<&ThreadLogOperator::Compress>()
                                     .Method<&ThreadLogOperator::CompressFile>()
-                                    .Method<&ThreadLogOperator::Decompress>();
+                                    .Method<&ThreadLogOperator::Decompress>()
+                                    .Step<&LogFile::CheckValidPath>();
+
+const bool LogWriter::kSteps = scenix::Extend<ThreadLogOperator>()
+                                   .Step<&LogWriter::PushLog>()
+                                   .Step<&LogWriter::ThreadWriteFile>()
+                                   .Step<&LogWriter::WriteFile>();
+
+const bool LogReader::kSteps = scenix::Extend<ThreadLogOperator>()
+                                   .Step<&LogReader::ThreadReadingFile>()
+                                   .Step<&LogReader::MainThreadReadCallBack>();
 
 }  // namespace Druv::Base

@@ -137,4 +137,8 @@ void LogDebug::Destroy() {
   isPaused = false;
 }
 
+void LogDebug::OnApplicationPause(bool pauseStatus) noexcept {
+  isPaused = pauseStatus;
+}
+
 }  // namespace Druv::Base

@@ -102,7 +102,7 @@ class LogDebug {
 
   void HandleLog(std::string_view logString, std::string_view stackTrace, scenix::LogLevel type);
   void DeleteOldLogFiles();
-  void OnApplicationPause(bool pauseStatus) noexcept { isPaused = pauseStatus; }
+  void OnApplicationPause(bool pauseStatus) noexcept;
 
   // Reads a whole file in the background, compressed as gzip or as it is, and calls back on the
   // main thread, also after a failure. The same request twice while it waits is answered once.

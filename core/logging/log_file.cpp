@@ -9,10 +9,14 @@
 
 namespace Druv::Base {
 
+void LogFile::CheckValidPath(const std::string& path) {
+  std::error_code ignored;  // opening the file reports what matters
+  std::filesystem::create_directories(std::filesystem::path(path).parent_path(), ignored);
+}
+
 bool LogFile::Open(const std::string& path) {
   Close();
-  std::error_code ignored;  // open reports what matters
-  std::filesystem::create_directories(std::filesystem::path(path).parent_path(), ignored);
+  CheckValidPath(path);
   fd_ = open(path.c_str(), O_WRONLY | O_APPEND | O_CREAT | O_CLOEXEC, 0644);
   if (fd_ < 0) return false;
   struct stat info {};

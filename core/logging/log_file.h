@@ -33,6 +33,8 @@ class LogFile {
   // Of the file that is open, or was last.
   std::optional<std::string> GetPath() const;
 
+  static void CheckValidPath(const std::string& path);  // makes its folder
+
  private:
   bool Write(std::string_view& text) noexcept;
 

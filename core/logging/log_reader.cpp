@@ -50,7 +50,7 @@ void LogReader::ThreadReadingFile() {
       std::lock_guard lock(finished_->lock);
       finished_->requests.push_back(std::move(info));
     }
-    scenix::Dispatcher::Post([finished = finished_] { finished->MainThreadReadCallBack(); });
+    scenix::Dispatcher::Post([finished = finished_] { MainThreadReadCallBack(finished->Take()); });
   }
 }
 
@@ -75,12 +75,12 @@ void LogReader::Read(LogDebug::FileInfo& info) {
   if (info.errCode != 0) info.content = {0};
 }
 
-void LogReader::Finished::MainThreadReadCallBack() {
-  std::vector<Request> delivered;
-  {
-    std::lock_guard guard(lock);
-    delivered.swap(requests);
-  }
+std::vector<LogReader::Request> LogReader::Finished::Take() {
+  const std::lock_guard guard(lock);
+  return std::exchange(requests, {});
+}
+
+void LogReader::MainThreadReadCallBack(const std::vector<Request>& delivered) {
   for (const Request& info : delivered) scenix::Guard([&] { info->callback(info); });
 }
 

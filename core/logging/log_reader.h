@@ -18,7 +18,7 @@ class LogReader {
   using Callback = LogDebug::FileInfo::Callback;
 
   LogReader() = default;
-  ~LogReader() { Destroy(); }
+  virtual ~LogReader() { Destroy(); }
 
   // Any thread. The same request twice while it waits is one request.
   void ReadFile(const std::string& filePath, const Callback& callback, bool shouldCompressZip);
@@ -29,16 +29,19 @@ class LogReader {
   void Restart();
 
  private:
+  static const bool kSteps;
+
   using Request = std::shared_ptr<LogDebug::FileInfo>;
 
   // Results on their way. The dispatcher's actions share them: they may outlast a restart.
   struct Finished {
     std::mutex lock;
     std::vector<Request> requests;
-    void MainThreadReadCallBack();
+    std::vector<Request> Take();
   };
 
   void ThreadReadingFile();
+  static void MainThreadReadCallBack(const std::vector<Request>& delivered);
   static void Read(LogDebug::FileInfo& info);
 
   std::mutex readInfoSetLock_;  // guards these four

@@ -27,8 +27,8 @@ std::string ToLines(const std::vector<LogDebug::LogInfo>& batch) {
 
 }  // namespace
 
-void LogWriter::Push(std::string_view logString, std::string_view stackTrace,
-                     scenix::LogLevel type) {
+void LogWriter::PushLog(std::string_view logString, std::string_view stackTrace,
+                        scenix::LogLevel type) {
   // Copied before the lock is taken, so that it is held for a moment only.
   LogDebug::LogInfo info{std::string(logString), std::string(stackTrace), type};
   const auto limit = static_cast<size_t>(LogDebug::Instance()->GetMaxCachedCount());

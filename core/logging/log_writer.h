@@ -21,9 +21,9 @@ namespace Druv::Base {
 class LogWriter {
  public:
   LogWriter() = default;
-  ~LogWriter() { Destroy(); }
+  virtual ~LogWriter() { Destroy(); }
 
-  void Push(std::string_view logString, std::string_view stackTrace, scenix::LogLevel type);
+  void PushLog(std::string_view logString, std::string_view stackTrace, scenix::LogLevel type);
 
   std::optional<std::string> GetFilePath() const { return file_.GetPath(); }
 
@@ -32,6 +32,8 @@ class LogWriter {
   void Restart();
 
  private:
+  static const bool kSteps;
+
   using Batch = std::vector<LogDebug::LogInfo>;
 
   void ThreadWriteFile();

@@ -15,13 +15,13 @@ namespace Druv::Base {
 void BaseLogOperator::CompressMultiLogFile(int32_t, const LogDebug::FileList&) {}
 
 void ThreadLogOperator::Destroy() {
-  reader_.Destroy();
-  writer_.Destroy();
+  LogReader::Destroy();
+  LogWriter::Destroy();
 }
 
 void ThreadLogOperator::Restart() {
-  reader_.Restart();
-  writer_.Restart();
+  LogReader::Restart();
+  LogWriter::Restart();
 }
 
 std::string ThreadLogOperator::GetRootPath() const {
@@ -32,16 +32,16 @@ std::string ThreadLogOperator::GetRootPath() const {
 void ThreadLogOperator::ReadFile(const std::string& filePath,
                                  const LogDebug::FileInfo::Callback& callback,
                                  bool shouldCompressZip) {
-  reader_.ReadFile(filePath, callback, shouldCompressZip);
+  LogReader::ReadFile(filePath, callback, shouldCompressZip);
 }
 
 void ThreadLogOperator::HandleLog(std::string_view logString, std::string_view stackTrace,
                                   scenix::LogLevel type) {
-  if (LogDebug::Instance()->GetEnableLogFile()) writer_.Push(logString, stackTrace, type);
+  if (LogDebug::Instance()->GetEnableLogFile()) LogWriter::PushLog(logString, stackTrace, type);
 }
 
 std::optional<std::string> ThreadLogOperator::GetCurrentLogFilePath() const {
-  return writer_.GetFilePath();
+  return LogWriter::GetFilePath();
 }
 
 }  // namespace Druv::Base

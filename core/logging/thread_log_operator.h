@@ -12,8 +12,8 @@
 namespace Druv::Base {
 
 // The operator of the device: one thread writes the log files, another reads files while there are
-// some to read.
-class ThreadLogOperator final : public BaseLogOperator {
+// some to read. Writer and reader are bases so that scripts replace their steps on this class.
+class ThreadLogOperator final : public BaseLogOperator, LogWriter, LogReader {
  public:
   void Destroy() override;
   // Takes lines and requests again after Destroy.
@@ -48,10 +48,6 @@ class ThreadLogOperator final : public BaseLogOperator {
   scenix::Bytes Compress(const std::string& filePath);
   bool CompressFile(const std::string& srcFilePath, const std::string& zipFilePath);
   bool Decompress(const std::string& zipFilePath, const std::string& unzipFilePath);
-
- private:
-  LogWriter writer_;
-  LogReader reader_;
 };
 
 }  // namespace Druv::Base

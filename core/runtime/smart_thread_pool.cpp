@@ -6,6 +6,7 @@
 #include <exception>
 #include <mutex>
 #include <optional>
+#include <set>
 #include <utility>
 
 #include <fmt/core.h>
@@ -26,7 +27,8 @@ struct SmartThreadPool::Jobs {
   std::deque<std::shared_ptr<JobWorker>> m_JobQueue;
   ClassPool<JobWorker> m_JobWorkerPool{&Reset, &Reset};
   bool m_Abort = false;
-  size_t endedWorkers = 0;
+  std::set<std::thread::id> endedWorkers;
+  SyncRoot syncRoot;
   std::shared_ptr<SmartThreadPool> owner;  // while jobs wait for its workers
   std::atomic<bool> isAwaitedByJob = false;
 
@@ -52,7 +54,7 @@ struct SmartThreadPool::Jobs {
       }
     }
     std::lock_guard lock(m_JobSyncRoot);
-    ++endedWorkers;
+    endedWorkers.insert(std::this_thread::get_id());
     changed.notify_all();
   }
 
@@ -123,7 +125,7 @@ void SmartThreadPool::Abort() {
   if (!waits) return;
   const scenix::ScriptLock::Pause pause;  // a running job may be waiting for its script
   std::unique_lock lock(jobs_->m_JobSyncRoot);
-  jobs_->changed.wait(lock, [&] { return jobs_->endedWorkers == m_Threads.size(); });
+  jobs_->changed.wait(lock, [&] { return jobs_->endedWorkers.size() == m_Threads.size(); });
 }
 
 bool SmartThreadPool::IsAborted() const {
@@ -138,6 +140,34 @@ std::vector<std::shared_ptr<JobWorker>> SmartThreadPool::GetJobQueue() const {
   return jobs;
 }
 
+std::vector<SmartThreadPool::Worker> SmartThreadPool::GetThreads() const {
+  std::lock_guard lock(jobs_->m_JobSyncRoot);
+  std::vector<Worker> workers;
+  for (const std::thread& thread : m_Threads) {
+    workers.push_back({!jobs_->endedWorkers.contains(thread.get_id())});
+  }
+  return workers;
+}
+
+SmartThreadPool::RecordPool SmartThreadPool::GetJobWorkerPool() const {
+  std::lock_guard lock(jobs_->m_JobSyncRoot);
+  const ClassPool<JobWorker>& pool = jobs_->m_JobWorkerPool;
+  return {pool.countAll(), pool.countActive(), pool.countInactive()};
+}
+
+std::shared_ptr<SmartThreadPool::SyncRoot> SmartThreadPool::GetJobSyncRoot() const {
+  return {jobs_, &jobs_->syncRoot};
+}
+
+static const auto kPoolWorker = scenix::Register<SmartThreadPool::Worker>()
+                                    .AnyThread()
+                                    .Field<&SmartThreadPool::Worker::IsAlive>();
+static const auto kRecordPool = scenix::Register<SmartThreadPool::RecordPool>()
+                                    .AnyThread()
+                                    .Field<&SmartThreadPool::RecordPool::countAll>()
+                                    .Field<&SmartThreadPool::RecordPool::countActive>()
+                                    .Field<&SmartThreadPool::RecordPool::countInactive>();
+static const auto kSyncRoot = scenix::Register<SmartThreadPool::SyncRoot>().AnyThread();
 static const auto kJobWorker =
     scenix::Register<JobWorker>().Field<&JobWorker::job>().Field<&JobWorker::parameter>();
 
@@ -147,6 +177,9 @@ static const auto kSmartThreadPool =
         .Constructor<int>()
         .Property<&SmartThreadPool::GetThreadCount>("m_ThreadCount")
         .Property<&SmartThreadPool::GetJobQueue>("m_JobQueue")
+        .Property<&SmartThreadPool::GetThreads>("m_Threads")
+        .Property<&SmartThreadPool::GetJobWorkerPool>("m_JobWorkerPool")
+        .Property<&SmartThreadPool::GetJobSyncRoot>("m_JobSyncRoot")
         .Property<&SmartThreadPool::IsAborted>("m_Abort")
         .Method<&SmartThreadPool::QueueUserWorkItem>()
         .Method<&SmartThreadPool::Abort>();

@@ -24,6 +24,17 @@ struct JobWorker {
 // those of scripts are, is held by its jobs until they are done.
 class SmartThreadPool : public std::enable_shared_from_this<SmartThreadPool> {
  public:
+  // What scripts see of a worker, of the pool of job records and of the lock: their state just now.
+  struct Worker {
+    bool IsAlive = false;
+  };
+  struct RecordPool {
+    int countAll = 0;
+    int countActive = 0;
+    int countInactive = 0;
+  };
+  struct SyncRoot {};
+
   explicit SmartThreadPool(int threadCount);  // 0: jobs wait for ever
   ~SmartThreadPool();                         // ends the pool as Abort does
   SmartThreadPool(const SmartThreadPool&) = delete;
@@ -39,6 +50,9 @@ class SmartThreadPool : public std::enable_shared_from_this<SmartThreadPool> {
   int GetThreadCount() const { return static_cast<int>(m_Threads.size()); }
   bool IsAborted() const;
   std::vector<std::shared_ptr<JobWorker>> GetJobQueue() const;  // copies
+  std::vector<Worker> GetThreads() const;
+  RecordPool GetJobWorkerPool() const;
+  std::shared_ptr<SyncRoot> GetJobSyncRoot() const;  // the same each time; it has no operations
 
  private:
   struct Jobs;

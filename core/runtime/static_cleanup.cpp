@@ -149,6 +149,10 @@ const auto kTarget = scenix::Register<IStaticCleanup>()
 const auto kManager = scenix::Register<StaticVariableCleanupManager>()
                           .MethodNamed<&RegisterFromScript>("RegisterCleanupTarget")
                           .MethodNamed<&UnregisterFromScript>("UnregisterCleanupTarget")
+                          .NoSlot()  // C++ callers give a raw pointer
+
+                          .Step<scenix::Overload<void(std::shared_ptr<IStaticCleanup>)>(
+                              &StaticVariableCleanupManager::RegisterCleanupTarget)>()
                           .Method<&StaticVariableCleanupManager::CleanupAll>()
                           .Method<&StaticVariableCleanupManager::IsCleaningUp>()
                           .Method<&StaticVariableCleanupManager::GetRegisteredTargetCount>()

@@ -117,4 +117,7 @@ const auto kCaptureScreenshotMgr = scenix::Register<CaptureScreenshotMgr, scenix
 
 }  // namespace
 
+const bool CaptureScreenshotMgr::kSteps =
+    scenix::Extend<CaptureScreenshotMgr>().Step<&CaptureScreenshotMgr::ScreenShoot>();
+
 }  // namespace CaptureImage

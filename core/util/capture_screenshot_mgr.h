@@ -29,6 +29,8 @@ class CaptureScreenshotMgr : public scenix::Component {
   void ScanFile(const std::vector<std::string>& paths);
 
  private:
+  static const bool kSteps;
+
   scenix::Routine ScreenShoot();
 
   static inline scenix::Ref<CaptureScreenshotMgr> mInstance;

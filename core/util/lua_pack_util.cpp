@@ -50,7 +50,7 @@ uint64_t LuaPackUtil::Fnv1a64(std::string_view text) {
   return hash;
 }
 
-void LuaPackUtil::WriteHeader(scenix::Bytes& writer, const PackHeader& header) {
+void LuaPackUtil::WriteHeader(scenix::InOut<scenix::Bytes> writer, const PackHeader& header) {
   Put(writer, header.magic);
   Put(writer, header.version);
   Put(writer, header.flags);
@@ -62,7 +62,7 @@ void LuaPackUtil::WriteHeader(scenix::Bytes& writer, const PackHeader& header) {
   Put(writer, header.dataCRC64);
 }
 
-void LuaPackUtil::WriteToc(scenix::Bytes& writer, const TocEntry& entry) {
+void LuaPackUtil::WriteToc(scenix::InOut<scenix::Bytes> writer, const TocEntry& entry) {
   Put(writer, entry.nameHash);
   Put(writer, entry.offset);
   Put(writer, entry.size);
@@ -112,8 +112,29 @@ void LuaPackUtil::RunPack(const Files& files, const std::string& outputFile, boo
 
 namespace {
 const bool kPackFlags = scenix::RegisterEnum<PackFlags, PackFlags::RAW, PackFlags::LZ4>();
-const auto kPackUtil =
-    scenix::Register<LuaPackUtil>().Method<&LuaPackUtil::RunPack>().Method<&LuaPackUtil::Fnv1a64>();
+const auto kPackHeader = scenix::Register<PackHeader>()
+                             .Field<&PackHeader::magic>()
+                             .Field<&PackHeader::version>()
+                             .Field<&PackHeader::flags>()
+                             .Field<&PackHeader::count>()
+                             .Field<&PackHeader::tocOffset>()
+                             .Field<&PackHeader::dataOffset>()
+                             .Field<&PackHeader::packSize>()
+                             .Field<&PackHeader::tocCRC64>()
+                             .Field<&PackHeader::dataCRC64>()
+                             .Method<&PackHeader::Create>();
+const auto kTocEntry = scenix::Register<TocEntry>()
+                           .Field<&TocEntry::nameHash>()
+                           .Field<&TocEntry::offset>()
+                           .Field<&TocEntry::size>()
+                           .Field<&TocEntry::zsize>()
+                           .Field<&TocEntry::chunkId>()
+                           .Field<&TocEntry::nameLen>();
+const auto kPackUtil = scenix::Register<LuaPackUtil>()
+                           .Method<&LuaPackUtil::RunPack>()
+                           .Method<&LuaPackUtil::Fnv1a64>()
+                           .Method<&LuaPackUtil::WriteHeader>()
+                           .Method<&LuaPackUtil::WriteToc>();
 }  // namespace
 
 }  // namespace LuaVFS

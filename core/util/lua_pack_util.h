@@ -6,6 +6,7 @@
 
 #include "engine/base/bytes.h"
 #include "engine/base/ordered_map.h"
+#include "engine/object/method_shape.h"
 
 namespace LuaVFS {
 
@@ -58,8 +59,9 @@ class LuaPackUtil {
   // Case and the kind of slash don't count; of each UTF-16 unit the low eight bits do.
   static uint64_t Fnv1a64(std::string_view text);
 
-  static void WriteHeader(scenix::Bytes& writer, const PackHeader& header);
-  static void WriteToc(scenix::Bytes& writer, const TocEntry& entry);
+  // Append to `writer`. Scripts give a byte string and get the longer one back.
+  static void WriteHeader(scenix::InOut<scenix::Bytes> writer, const PackHeader& header);
+  static void WriteToc(scenix::InOut<scenix::Bytes> writer, const TocEntry& entry);
 };
 
 }  // namespace LuaVFS

@@ -72,13 +72,12 @@ const auto kMeminf = scenix::Register<meminfo::meminf>()
                          .Field<&meminfo::meminf::swaptotal>()
                          .Field<&meminfo::meminf::swapfree>()
                          .Field<&meminfo::meminf::memavailable>();
-const auto kMeminfo =
-    scenix::Register<meminfo>()
-        .Property<+[] { return std::make_shared<meminfo::meminf>(meminfo::minf); }>("minf")
-        .Method<&meminfo::getMemInfo>()
-        .Method<&meminfo::getAvailableMem>()
-        .Method<&meminfo::getMemInfoAndroid>()
-        .Method<&meminfo::mVal>();
+const auto kMeminfo = scenix::Register<meminfo>()
+                          .Field<&meminfo::minf>()
+                          .Method<&meminfo::getMemInfo>()
+                          .Method<&meminfo::getAvailableMem>()
+                          .Method<&meminfo::getMemInfoAndroid>()
+                          .Method<&meminfo::mVal>();
 
 }  // namespace
 

@@ -98,4 +98,10 @@ static const auto kVector2Extension = scenix::Register<Vector2Extension>()
                                           .Method<&Vector2Extension::Intersects>()
                                           .Extensions();
 
+namespace {
+const auto kVector3Extension = scenix::Register<Vector3Extension>()
+                                   .Step<&Vector3Extension::GetVectorXZ>()
+                                   .Step<&Vector3Extension::GetVector2>();
+}  // namespace
+
 }  // namespace global

@@ -73,7 +73,7 @@ local function OpenClass(class, name)
       return value
     end,
     __newindex = Writer(native.FindStaticSetter, class),
-    __call = function(_, ...) return native.FindConstructor(class)(...) end,
+    __call = function(_, ...) return native.FindConstructor(class, ...)(...) end,
     __tostring = function() return name end,
   })
   classes[class], classes[type] = type, class

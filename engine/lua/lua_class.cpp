@@ -159,6 +159,12 @@ int FindConstructor(lua_State* state) {
   const Class& type = ClassArgument(state);
   std::vector<const MethodInfo*> constructors;
   for (const MethodInfo& constructor : type.GetConstructors()) constructors.push_back(&constructor);
+  // None of several fits a call without arguments, unless it takes none: then C++'s own does.
+  const auto takesNone = [](const MethodInfo* each) { return each->type->inputs == 0; };
+  if (lua_gettop(state) == 1 && constructors.size() > 1 &&
+      std::ranges::none_of(constructors, takesNone)) {
+    constructors.clear();
+  }
   return Protect(state, 0, [&](lua_State* inner) {
     PushConstructors(inner, type, constructors);
     return 1;

@@ -172,4 +172,16 @@ std::vector<DelegateKey> AotObjectContainer::GetTupleDelegateKeys() {
   return KeysOf(*_tupleDelegates);
 }
 
+std::shared_ptr<scenix::ValueMap> AotObjectContainer::GetObjectMap() {
+  return _objects;
+}
+
+std::shared_ptr<scenix::ValueMap> AotObjectContainer::GetDelegateMap() {
+  return _delegates;
+}
+
+std::shared_ptr<DelegateMap> AotObjectContainer::GetTupleDelegateMap() {
+  return _tupleDelegates;
+}
+
 }  // namespace Wexel

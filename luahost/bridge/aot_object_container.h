@@ -38,7 +38,7 @@ class AotObjectContainer {
   static Value GetObject(std::string_view id);
   static bool TryGetObject(std::string_view id, Value& obj);
   static std::vector<std::string> GetKeys();
-  static std::shared_ptr<scenix::ValueMap> GetObjectMap() { return _objects; }
+  static std::shared_ptr<scenix::ValueMap> GetObjectMap();
   static bool Remove(std::string_view id);
   static void ClearObjects();
   static void ClearAll();
@@ -53,8 +53,8 @@ class AotObjectContainer {
   static bool RemoveDelegates(const Value& target);  // all that are bound to it
   static void ClearDelegate();
   static void ClearTupleDelegate();
-  static std::shared_ptr<scenix::ValueMap> GetDelegateMap() { return _delegates; }
-  static std::shared_ptr<DelegateMap> GetTupleDelegateMap() { return _tupleDelegates; }
+  static std::shared_ptr<scenix::ValueMap> GetDelegateMap();
+  static std::shared_ptr<DelegateMap> GetTupleDelegateMap();
   static std::vector<std::string> GetDelegateKeys();
   static std::vector<DelegateKey> GetTupleDelegateKeys();
 

@@ -142,6 +142,18 @@ void MethodAutoRegistrar::ClearAll() {
   _typeHashCode2Type->Clear();
 }
 
+std::shared_ptr<TypeMap> MethodAutoRegistrar::GetTypeAssemblyNameMap() {
+  return _typeAssemblyName2Type;
+}
+
+std::shared_ptr<TypeMap> MethodAutoRegistrar::GetTypeMap() {
+  return _typeName2Type;
+}
+
+std::shared_ptr<TypeMap> MethodAutoRegistrar::GetTypeHashCodeMap() {
+  return _typeHashCode2Type;
+}
+
 namespace {
 const auto kMethodAutoRegistrar = scenix::Register<MethodAutoRegistrar>()
                                       .Method<&MethodAutoRegistrar::RegisterMethodsFromConfig>()

@@ -163,4 +163,32 @@ void ScriptConnector::ClearLuaTable() {
   }
 }
 
+std::string ScriptConnector::GetAssetAbName(std::string_view fieldName) {
+  return GetString(fieldName);
+}
+
+std::string ScriptConnector::GetAssetAbName(int32_t fieldIndex) {
+  return GetString(fieldIndex);
+}
+
+bool ScriptConnector::IsTypeInt32(std::string_view typeName) {
+  return typeName == Int32TypeName;
+}
+
+bool ScriptConnector::IsTypeSingle(std::string_view typeName) {
+  return typeName == FloatTypeName;
+}
+
+bool ScriptConnector::IsTypeBoolean(std::string_view typeName) {
+  return typeName == BoolTypeName;
+}
+
+bool ScriptConnector::IsTypeString(std::string_view typeName) {
+  return typeName == StringTypeName;
+}
+
+bool ScriptConnector::IsTypeAssetAbName(std::string_view typeName) {
+  return typeName == AssetAbNameType;
+}
+
 }  // namespace Wexel

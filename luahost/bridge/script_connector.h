@@ -80,15 +80,15 @@ class ScriptConnector : public scenix::Component {
   bool GetBool(int32_t fieldIndex);
   std::string GetString(std::string_view fieldName);
   std::string GetString(int32_t fieldIndex);
-  std::string GetAssetAbName(std::string_view fieldName) { return GetString(fieldName); }
-  std::string GetAssetAbName(int32_t fieldIndex) { return GetString(fieldIndex); }
+  std::string GetAssetAbName(std::string_view fieldName);
+  std::string GetAssetAbName(int32_t fieldIndex);
 
   static bool IsBaseType(std::string_view typeName);
-  static bool IsTypeInt32(std::string_view typeName) { return typeName == Int32TypeName; }
-  static bool IsTypeSingle(std::string_view typeName) { return typeName == FloatTypeName; }
-  static bool IsTypeBoolean(std::string_view typeName) { return typeName == BoolTypeName; }
-  static bool IsTypeString(std::string_view typeName) { return typeName == StringTypeName; }
-  static bool IsTypeAssetAbName(std::string_view typeName) { return typeName == AssetAbNameType; }
+  static bool IsTypeInt32(std::string_view typeName);
+  static bool IsTypeSingle(std::string_view typeName);
+  static bool IsTypeBoolean(std::string_view typeName);
+  static bool IsTypeString(std::string_view typeName);
+  static bool IsTypeAssetAbName(std::string_view typeName);
 
   // Makes the fields and the logic object, once. In an editor: the fields, each time.
   void OnAfterDeserialize(bool isInEditor);

@@ -40,6 +40,14 @@ void UpdateFuncManager::CleanupStaticVariables() {
   _instance = nullptr;
 }
 
+int UpdateFuncManager::GetCleanupPriority() {
+  return 600;
+}
+
+std::string UpdateFuncManager::GetCleanupTargetName() {
+  return "UpdateFuncManager";
+}
+
 namespace {
 const auto kUpdateFuncManager = scenix::Register<UpdateFuncManager, scenix::Component>()
                                     .Property<&UpdateFuncManager::GetInstance>("Instance")

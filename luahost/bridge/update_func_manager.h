@@ -26,8 +26,8 @@ class UpdateFuncManager : public scenix::Component, public Druv::Base::IStaticCl
 
   // Forgets the functions and the instance; its object goes on.
   void CleanupStaticVariables() override;
-  int GetCleanupPriority() override { return 600; }
-  std::string GetCleanupTargetName() override { return "UpdateFuncManager"; }
+  int GetCleanupPriority() override;
+  std::string GetCleanupTargetName() override;
 
  private:
   static inline scenix::Ref<UpdateFuncManager> _instance;

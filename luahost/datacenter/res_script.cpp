@@ -132,4 +132,24 @@ bool CResScript2::RegisterTree(CResObject2& oResObj) {
   return true;
 }
 
+void CResObject2::SetObjectName(std::string_view strObjName) {
+  m_strObjName = strObjName;
+}
+
+void CResObject2::SetID(uint32_t iID) {
+  m_iID = iID;
+}
+
+void CResObject2::ClearAllPropertys() {
+  m_mapProperty = {};
+}
+
+void CResObject2::ClearAllChildren() {
+  m_lsChildren.clear();
+}
+
+uint32_t CResScript2::AllocNodeID() {
+  return ++m_dwMaxNodeID;
+}
+
 }  // namespace basetools

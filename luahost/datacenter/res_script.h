@@ -55,14 +55,14 @@ class CResObject2 final : public IResObject2 {
                                 std::string_view strDefaultVal) const override;
   int32_t GetPropertyInt(std::string_view strPropertyName, int32_t iDefaultValue) const override;
 
-  void SetObjectName(std::string_view strObjName) { m_strObjName = strObjName; }
+  void SetObjectName(std::string_view strObjName);
   void SetScript(CResScript2& oScript) { m_oScript = &oScript; }
   void SetParentObj(CResObject2* oParentObj) { m_oParentObj = oParentObj; }
-  void SetID(uint32_t iID) { m_iID = iID; }
+  void SetID(uint32_t iID);
   // False for a reserved name.
   bool SetPropertyString(std::string_view strPropertyName, std::string_view strValue);
-  void ClearAllPropertys() { m_mapProperty = {}; }
-  void ClearAllChildren() { m_lsChildren.clear(); }
+  void ClearAllPropertys();
+  void ClearAllChildren();
   const std::vector<CResObject2*>& GetChildren() const { return m_lsChildren; }
   // The last child from now on, with the script's next identifier.
   CResObject2& CreateChildObject();
@@ -98,7 +98,7 @@ class CResScript2 final : public IResScript2 {
   const CResObject2& GetResObjectRoot() const override;
   const std::string& GetLastError() const override;
 
-  uint32_t AllocNodeID() { return ++m_dwMaxNodeID; }
+  uint32_t AllocNodeID();
   // False when the identifier is taken.
   bool RegisterNode(uint32_t dwNodeID, CResObject2& oResObj);
   CResObject2& NewNode();

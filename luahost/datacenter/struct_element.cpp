@@ -50,4 +50,16 @@ bool CStructElement::AddField(CStructFieldElement pFieldElement) {
   return true;
 }
 
+void CStructFieldElement::SetCountProperty(int32_t iCount) {
+  m_iCountProperty = iCount;
+}
+
+void CStructFieldElement::SetAsPointer(bool bIsPointer) {
+  m_bIsPointer = bIsPointer;
+}
+
+void CStructElement::SetBaseTypeID(EN_DATATYPE_ID enBaseTypeID) {
+  m_enBaseTypeID = enBaseTypeID;
+}
+
 }  // namespace basetools::DataCenterLite

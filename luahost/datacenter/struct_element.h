@@ -76,8 +76,8 @@ class CStructFieldElement final : public IStructFieldElement {
 
   void SetName(std::string_view strName) { m_strName = strName; }
   void SetFieldTypeElement(const IStructElement& pFieldType) { m_pFieldType = &pFieldType; }
-  void SetCountProperty(int32_t iCount) { m_iCountProperty = iCount; }
-  void SetAsPointer(bool bIsPointer) { m_bIsPointer = bIsPointer; }
+  void SetCountProperty(int32_t iCount);
+  void SetAsPointer(bool bIsPointer);
 
  private:
   std::string m_strName;
@@ -96,7 +96,7 @@ class CStructElement final : public IStructElement {
   EN_DATATYPE_ID GetBaseTypeID() const override;
 
   void SetName(std::string_view strName) { m_strName = strName; }
-  void SetBaseTypeID(EN_DATATYPE_ID enBaseTypeID) { m_enBaseTypeID = enBaseTypeID; }
+  void SetBaseTypeID(EN_DATATYPE_ID enBaseTypeID);
   // False when there is a field of that name.
   bool AddField(CStructFieldElement pFieldElement);
 

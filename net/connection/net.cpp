@@ -160,27 +160,33 @@ void Net::ProccessMessage() {
   recvMessageCount = 0;
   int32_t budget = STATIC_MAX_LOOP;
   while (const auto message = m_oRecieveQueue.Pop()) {
-    executePacket(*message);
+    executePacket(message->socketId, message->source, message->destination, message->module,
+                  message->action, message->sid, message->body);
     ++recvMessageCount;
     if (budget-- <= 1 || !m_CurrentSocketClient || !m_MessageFunc) break;
   }
 }
 
-void Net::executePacket(const Inbox::Message& message) {
-  if (message.socketId != m_nCurSocketID) {
+void Net::executePacket(uint32_t socketId, uint8_t source, uint8_t destination, uint16_t module,
+                        uint32_t action, uint32_t sid, std::string_view body) {
+  if (socketId != m_nCurSocketID) {
     return Log::Warning("executePacket: Ignore the old connection data");
   }
   try {
-    m_MessageFunc(message.source, message.destination, message.module, message.action, message.sid,
-                  message.body);
+    HandleMessage(source, destination, module, action, sid, body);
   } catch (const std::exception& error) {
-    if (message.action < MAX_ACTION_MODULE_MSG) {
-      return Base::NetData::WarnOfAction(error.what(), message.module, message.action);
+    if (action < MAX_ACTION_MODULE_MSG) {
+      return Base::NetData::WarnOfAction(error.what(), module, action);
     }
     const auto* ofScript = dynamic_cast<const scenix::LuaError*>(&error);
     if (ofScript == nullptr) throw;
     Log::WriteLine(scenix::LogLevel::Error, error.what(), ofScript->Trace());
   }
+}
+
+void Net::HandleMessage(uint8_t source, uint8_t destination, uint16_t module, uint32_t action,
+                        uint32_t sid, std::string_view body) {
+  m_MessageFunc(source, destination, module, action, sid, body);
 }
 
 // --- What the clients report, on any thread.

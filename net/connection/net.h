@@ -92,11 +92,22 @@ class Net : public scenix::Component, public Base::ISocketSink {
   void CloseOneRetiredClient();
   void SetResult(ConnectErrorCode code);
   bool IsCurrent(uint32_t nSocketID) const noexcept;
-  void executePacket(const Inbox::Message& message);
+  void executePacket(uint32_t socketId, uint8_t source, uint8_t destination, uint16_t module,
+                     uint32_t action, uint32_t sid, std::string_view body);
+  void HandleMessage(uint8_t source, uint8_t destination, uint16_t module, uint32_t action,
+                     uint32_t sid, std::string_view body);
 
   const auto& GetClient() const noexcept { return m_CurrentSocketClient; }
   const auto& GetRetiredClients() const noexcept { return m_SocketList; }
   uint32_t GetSocketId() const noexcept { return m_nCurSocketID; }
+  // What scripts see of a queue of messages. Received ones need no spare nodes.
+  struct QueueState {
+    int32_t count;
+    int32_t Size() const { return count; }
+  };
+  QueueState GetSendRecycle() const { return {static_cast<int32_t>(m_oSendRecycle.Size())}; }
+  QueueState GetReceiveRecycle() const { return {0}; }
+  QueueState GetReceiveQueue() const { return {GetWaitingCount()}; }
   ConnectErrorCode GetResult();
   Base::SOCKET_ERROR GetReason();
 

@@ -15,6 +15,7 @@ struct NetMembers {
                          Connect_Type_Web>();
     scenix::RegisterEnum<Net::ENUM_UNPACK_STRATEGY, BADDBADD, INVALID_LENGTH>();
     scenix::RegisterEnum<Net::ConnectErrorCode, Unknow, Success, Error, Lost>();
+    scenix::Register<Net::QueueState>().NoHotfix().Method<&Net::QueueState::Size>();
     scenix::Register<Net, scenix::Component>()
         .Constant<&Net::MAX_ACTION_MODULE_MSG>()
         .Constant<&Net::MAX_CACHE_SIZE>()
@@ -26,7 +27,12 @@ struct NetMembers {
         .Field<&Net::m_IP>()
         .Field<&Net::m_Port>()
         .Field<&Net::m_LuaConnectCallback>()
+        .Field<&Net::m_LuaConnectCallback>("m_ConnectAction")
         .Field<&Net::m_MessageFunc>()
+        .Field<&Net::m_oRecieveMemPool>()
+        .Property<&Net::GetSendRecycle>("m_oSendRecycle")
+        .Property<&Net::GetReceiveRecycle>("m_oRecieveRecycle")
+        .Property<&Net::GetReceiveQueue>("m_oRecieveQueue")
         .Property<&Net::GetClient>("m_CurrentSocketClient")
         .Property<&Net::GetRetiredClients>("m_SocketList")
         .Property<&Net::IsConnected>("isConnected")
@@ -45,7 +51,10 @@ struct NetMembers {
         .Method<&Net::OnClose>()
         .Method<&Net::OnConnectError>()
         .Method<&Net::OnReconnect>()
-        .Method<&Net::OnFinishSendData>();
+        .Method<&Net::OnFinishSendData>()
+        .Method<&Net::Update>()
+        .Step<&Net::executePacket>()
+        .Step<&Net::HandleMessage>();
   }
 };
 

@@ -32,6 +32,11 @@ class SpareNodes {
     if (nodes_.size() < most_) nodes_.push_back(std::move(node));
   }
 
+  size_t Size() const {
+    std::lock_guard lock(mutex_);
+    return nodes_.size();
+  }
+
   void Release() {
     std::lock_guard lock(mutex_);
     nodes_.clear();
@@ -39,7 +44,7 @@ class SpareNodes {
 
  private:
   const size_t most_;
-  std::mutex mutex_;
+  mutable std::mutex mutex_;
   std::vector<Node> nodes_;
 };
 

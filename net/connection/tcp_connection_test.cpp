@@ -43,6 +43,29 @@ TEST_F(TcpConnection, MessagesTravelBothWays) {
   EXPECT_EQ(Notes(2), "399:4000000000:one; 400:0:500");
 }
 
+TEST_F(TcpConnection, ScriptsReplaceTheStepsOfADelivery) {
+  Connect();
+  server.Send(Frame(ServerMessage(500, "one")));
+  AwaitQueued(1);
+  Run(R"(assert(net.m_oRecieveQueue:Size() == 1 and net.m_oRecieveMemPool)
+         hotfix(CS.Druv.Script.Net, "executePacket", function(self, _, _, _, _, action, _, body)
+           assert(self == net and not self.executePacket)
+           note(action, body)
+         end))");
+  EXPECT_EQ(Notes(), "500,one");
+}
+
+TEST_F(TcpConnection, AnOverrideThatBothClientsShareIsReplacedForOne) {
+  Run(R"(local Base = CS.Druv.Base
+         hotfix(Base.TCPSocketClientNew, "CanClose", function() return false end)
+         assert(Base.TCPSocketClient():CanClose() and not Base.TCPSocketClientNew():CanClose())
+         hotfix(Base.TcpPacker, "Unpack", function() return 7 end)
+         local pool = Base.MemPool()
+         pool:Create()
+         assert(Base.TcpPacker():Unpack("", 0, pool) == 7)
+         assert(Base.TcpPackerNew():Unpack("", 0, pool) == 0))");
+}
+
 TEST_F(TcpConnection, LongMessagesComeBackWholeWithEitherFraming) {
   Set("body", Pattern(16383 * 3 - 8));
   for (const auto& [type, wireSize] : {std::pair(1, 16385 * 3 + 6), {2, 16384 * 3 + 5}}) {

@@ -1,7 +1,9 @@
 #include "net/dns/dns_http_client.h"
 
+#include "core/runtime/scoped_callback.h"
 #include "engine/base/text.h"
 #include "engine/device/device.h"
+#include "engine/object/register.h"
 #include "engine/web/web_address.h"
 #include "engine/web/web_request.h"
 #include "net/dns/dns_logger.h"
@@ -65,17 +67,18 @@ scenix::Routine DNSHttpClient::SendDNSRequestViaSslStream(std::string url,
   }
   const TextMap headers = {{"Accept", "application/dns-json"},
                            {"Content-Type", "application/json"}};
-  const KelvoDNSSslClient::Completion report = [&](const KelvoDNSSslClient::HttpResult& result) {
-    if (result.Success) {
-      Logger::LogDebug("[DNSHttpClient] SslStream DNS request success - URL: " + url);
-      if (callback) callback(true, result.Body, std::nullopt);
-      return;
-    }
-    const std::string error = result.Error.value_or("SslStream request failed");
-    Logger::LogWarning(kClientTag,
-                       Format("SslStream DNS request failed: {0} - URL: {1}", error, url));
-    Fail(callback, "DNS Request Failed: " + error);
-  };
+  const Druv::Base::ScopedCallback<KelvoDNSSslClient::Completion> report(
+      [&](const KelvoDNSSslClient::HttpResult& result) {
+        if (result.Success) {
+          Logger::LogDebug("[DNSHttpClient] SslStream DNS request success - URL: " + url);
+          if (callback) callback(true, result.Body, std::nullopt);
+          return;
+        }
+        const std::string error = result.Error.value_or("SslStream request failed");
+        Logger::LogWarning(kClientTag,
+                           Format("SslStream DNS request failed: {0} - URL: {1}", error, url));
+        Fail(callback, "DNS Request Failed: " + error);
+      });
   co_await KelvoDNSSslClient::SendRequest(url, host, "GET", headers, scenix::Bytes(),
                                           int64_t{timeout} * 1000, report);
 }
@@ -100,5 +103,13 @@ scenix::Routine DNSHttpClient::SendDNSRequestViaScenixWebRequest(std::string url
   Logger::LogDebug("[DNSHttpClient] DNS request success - URL: " + url);
   if (callback) callback(true, request->GetText(), std::nullopt);
 }
+
+namespace {
+const auto kDNSHttpClient = scenix::Register<DNSHttpClient>()
+                                .Step<&DNSHttpClient::SendDNSRequest>()
+                                .Step<&DNSHttpClient::SendDNSRequestViaSslStream>()
+                                .Step<&DNSHttpClient::SendDNSRequestViaScenixWebRequest>()
+                                .Step<&DNSHttpClient::ShouldUseSslStream>();
+}  // namespace
 
 }  // namespace Kelvo::Network::DNS

@@ -47,4 +47,19 @@ const bool kLevels = scenix::RegisterEnum<Level, Level::None, Level::Error, Leve
                                           Level::Info, Level::Debug>();
 }
 
+namespace {
+const auto kKelvoDNSLogger =
+    scenix::Register<KelvoDNSLogger>()
+        .Step<scenix::Overload<void(const std::string&)>(&KelvoDNSLogger::LogError)>()
+        .Step<scenix::Overload<void(const std::string&, const std::string&)>(
+            &KelvoDNSLogger::LogError)>()
+        .Step<scenix::Overload<void(const std::string&)>(&KelvoDNSLogger::LogWarning)>()
+        .Step<scenix::Overload<void(const std::string&, const std::string&)>(
+            &KelvoDNSLogger::LogWarning)>()
+        .Step<scenix::Overload<void(const std::string&)>(&KelvoDNSLogger::Log)>()
+        .Step<scenix::Overload<void(const std::string&, const std::string&)>(
+            &KelvoDNSLogger::Log)>()
+        .Step<&KelvoDNSLogger::LogDebug>();
+}  // namespace
+
 }  // namespace Kelvo::Network::DNS

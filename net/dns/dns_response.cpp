@@ -3,6 +3,8 @@
 #include <algorithm>
 
 #include "engine/base/text.h"
+#include "engine/object/register.h"
+#include "net/dns/dns_service_manager.h"
 
 namespace Kelvo::Network::DNS {
 
@@ -25,7 +27,8 @@ bool IsQuote(std::string_view text, size_t place) {
   return text[place] == '"' && (place == 0 || text[place - 1] != '\\');
 }
 
-size_t FindMatchingBracket(std::string_view text, size_t start, char open, char close) {
+SCENIX_REPLACEABLE size_t FindMatchingBracket(std::string_view text, size_t start, char open,
+                                              char close) {
   int depth = 0;
   bool inString = false;
   for (size_t i = start; i < text.size(); ++i) {
@@ -37,7 +40,7 @@ size_t FindMatchingBracket(std::string_view text, size_t start, char open, char 
   return kNowhere;
 }
 
-std::string ExtractStringValue(std::string_view text, std::string_view key) {
+SCENIX_REPLACEABLE std::string ExtractStringValue(std::string_view text, std::string_view key) {
   const std::string_view value = ValueOnward(text, key);
   if (!value.starts_with('"')) return {};
   for (size_t end = 1; end < value.size(); ++end) {
@@ -46,20 +49,20 @@ std::string ExtractStringValue(std::string_view text, std::string_view key) {
   return {};
 }
 
-int32_t ExtractNumericValue(std::string_view text, std::string_view key) {
+SCENIX_REPLACEABLE int32_t ExtractNumericValue(std::string_view text, std::string_view key) {
   const std::string_view value = ValueOnward(text, key);
   const size_t end = value.find_first_not_of("0123456789", value.starts_with('-') ? 1 : 0);
   return scenix::ParseInt32(value.substr(0, end)).value_or(0);
 }
 
-DNSAnswer ParseSingleAnswer(std::string_view text) {
+SCENIX_REPLACEABLE DNSAnswer ParseSingleAnswer(std::string_view text) {
   return {.name = ExtractStringValue(text, "name"),
           .type = ExtractNumericValue(text, "type"),
           .TTL = ExtractNumericValue(text, "TTL"),
           .data = ExtractStringValue(text, "data")};
 }
 
-std::vector<DNSAnswer> ParseAnswerArray(std::string_view text) {
+SCENIX_REPLACEABLE std::vector<DNSAnswer> ParseAnswerArray(std::string_view text) {
   std::vector<DNSAnswer> answers;
   for (size_t end = 0;;) {
     const size_t start = text.find('{', end);
@@ -86,5 +89,22 @@ DNSResponse ParseDNSResponseManual(std::string_view text) {
   if (end != kNowhere) response.Answer = ParseAnswerArray(text.substr(start + 1, end - start - 1));
   return response;
 }
+
+namespace {
+const auto kDNSAnswer = scenix::Register<DNSAnswer>()
+                            .Field<&DNSAnswer::name>()
+                            .Field<&DNSAnswer::type>()
+                            .Field<&DNSAnswer::TTL>()
+                            .Field<&DNSAnswer::data>();
+const auto kDNSResponse =
+    scenix::Register<DNSResponse>().Field<&DNSResponse::Status>().Field<&DNSResponse::Answer>();
+const auto kReaderSteps = scenix::Extend<DNSServiceManager>()
+                              .Step<&ParseDNSResponseManual>()
+                              .Step<&FindMatchingBracket>()
+                              .Step<&ExtractStringValue>()
+                              .Step<&ExtractNumericValue>()
+                              .Step<&ParseSingleAnswer>()
+                              .Step<&ParseAnswerArray>();
+}  // namespace
 
 }  // namespace Kelvo::Network::DNS

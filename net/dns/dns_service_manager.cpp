@@ -4,6 +4,7 @@
 #include <utility>
 
 #include "core/config/game_config.h"
+#include "core/runtime/scoped_callback.h"
 #include "engine/base/text.h"
 #include "engine/object/register.h"
 #include "net/dns/dns_http_client.h"
@@ -96,13 +97,13 @@ scenix::Routine DNSServiceManager::AskServices(std::shared_ptr<DNSServiceManager
     Logger::Log(Format("[DNSServiceManager] Requesting DNS: {0} (Service index: {1})", query, i));
 
     std::shared_ptr<DNSEntity> entity;
-    const DNSHttpClient::DNSRequestCallback read = [&](bool success, const MaybeText& body,
-                                                       const MaybeText& error) {
-      if (!success) return void(RefuseAnswer("DNS request failed: " + error.value_or("")));
-      entity = self->ParseDNSResponse(body.value_or(""), service);
-      if (!entity)
-        RefuseAnswer("DNS response invalid for " + self->host_ + ", trying next service");
-    };
+    const Druv::Base::ScopedCallback<DNSHttpClient::DNSRequestCallback> read(
+        [&](bool success, const MaybeText& body, const MaybeText& error) {
+          if (!success) return void(RefuseAnswer("DNS request failed: " + error.value_or("")));
+          entity = self->ParseDNSResponse(body.value_or(""), service);
+          if (!entity)
+            RefuseAnswer("DNS response invalid for " + self->host_ + ", trying next service");
+        });
     co_await DNSHttpClient::SendDNSRequest(query, read, kExchangeSeconds);
     if (!entity) continue;
     self->Keep(entity);
@@ -206,5 +207,9 @@ const auto kManager = scenix::Register<M>()
                           .Method<&M::IsValidPublicIPv4>()
                           .Method<&M::GetDNSUrl>();
 }  // namespace
+
+const bool DNSServiceManager::kSteps = scenix::Extend<DNSServiceManager>()
+                                           .Step<&DNSServiceManager::OnSuccessCallback>()
+                                           .Step<&DNSServiceManager::OnFailureCallback>();
 
 }  // namespace Kelvo::Network::DNS

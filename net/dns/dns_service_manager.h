@@ -39,6 +39,8 @@ class DNSServiceManager : public std::enable_shared_from_this<DNSServiceManager>
   static std::string GetDNSUrl(KelvoDNSService service);
 
  private:
+  static const bool kSteps;
+
   static scenix::Routine AskServices(std::shared_ptr<DNSServiceManager> self);
   void Keep(const std::shared_ptr<DNSEntity>& entity);
   void OnSuccessCallback(const std::shared_ptr<DNSEntity>& entity);

@@ -1,6 +1,7 @@
 #include "net/dns/ip_host_mapping.h"
 
 #include "engine/base/format.h"
+#include "engine/object/register.h"
 #include "net/dns/dns_logger.h"
 
 namespace Kelvo::Network::DNS {
@@ -45,5 +46,13 @@ void IpHostMappingManager::PrintAllMappings() const {
     Logger::LogDebug("[IpHostMapping]   " + ip + " → " + host);
   }
 }
+
+namespace {
+const auto kIpHostMappingManager = scenix::Register<IpHostMappingManager>()
+                                       .Step<&IpHostMappingManager::RecordMapping>()
+                                       .Step<&IpHostMappingManager::GetAllMappings>()
+                                       .Step<&IpHostMappingManager::ClearAllMappings>()
+                                       .Step<&IpHostMappingManager::PrintAllMappings>();
+}  // namespace
 
 }  // namespace Kelvo::Network::DNS

@@ -19,7 +19,7 @@ namespace {
 
 using Attempt = std::shared_ptr<scenix::WebRequest>;
 
-bool IsError(const Attempt& attempt) {
+SCENIX_REPLACEABLE bool IsError(const Attempt& attempt) {
   return attempt->GetResult() == scenix::WebResult::ConnectionError;
 }
 
@@ -83,7 +83,7 @@ struct Exchange {
   }
 };
 
-Routine HandleDNSDisable(Exchange exchange) {
+Routine SendDisable(Exchange exchange) {
   Logger::LogDebug(exchange.form ? "[DNS_DISABLE] POST form using system DNS only"
                                  : "[DNS_DISABLE] Using system DNS only");
   const Attempt attempt = exchange.SendToName();
@@ -91,7 +91,7 @@ Routine HandleDNSDisable(Exchange exchange) {
   exchange.Finish(attempt);
 }
 
-Routine HandleDNSFixedInterval(Exchange exchange) {
+Routine SendFixedInterval(Exchange exchange) {
   exchange.Note("[DNS_FIXED_INTERVAL] Step 1: Try IP first");
   co_await exchange.Resolve("[DNS_FIXED_INTERVAL]");
   if (!exchange.ip.empty()) {
@@ -109,7 +109,7 @@ Routine HandleDNSFixedInterval(Exchange exchange) {
   exchange.Finish(attempt);
 }
 
-Routine HandleDNSOnFailure(Exchange exchange) {
+Routine SendOnFailure(Exchange exchange) {
   Logger::LogDebug(exchange.form ? "[DNS_ON_FAILURE] POST: Try original URL first"
                                  : "[DNS_ON_FAILURE] Step 1: Try original URL first");
   Attempt attempt = exchange.SendToName();
@@ -133,17 +133,26 @@ Routine HandleDNSOnFailure(Exchange exchange) {
   exchange.Finish(attempt);
 }
 
-Routine SendRequest(Exchange exchange) {
+// Scripts replace the steps of forms and those of other requests apart.
+template <Routine (*Strategy)(Exchange), bool kIsForm>
+SCENIX_REPLACEABLE Routine Handle(Exchange exchange) {
+  return Strategy(std::move(exchange));
+}
+
+template <bool kIsForm>
+SCENIX_REPLACEABLE Routine Dispatch(Exchange exchange) {
   const DNSStrategy strategy = exchange.config.Strategy;
   exchange.Note("[KelvoScenixProxyApi] Request: " + exchange.config.Url);
   exchange.Note("[KelvoScenixProxyApi] Strategy: " + EnumName(strategy));
-  if (strategy == DNSStrategy::DNSOnFailure) return HandleDNSOnFailure(std::move(exchange));
-  if (strategy == DNSStrategy::DNSFixedInterval) return HandleDNSFixedInterval(std::move(exchange));
+  if (strategy == DNSStrategy::DNSOnFailure)
+    return Handle<&SendOnFailure, kIsForm>(std::move(exchange));
+  if (strategy == DNSStrategy::DNSFixedInterval)
+    return Handle<&SendFixedInterval, kIsForm>(std::move(exchange));
   if (strategy != DNSStrategy::DNSDisable) {
     exchange.Warn(Format("[KelvoScenixProxyApi] Unknown strategy: {0}, fallback to DNSDisable",
                          EnumName(strategy)));
   }
-  return HandleDNSDisable(std::move(exchange));
+  return Handle<&SendDisable, kIsForm>(std::move(exchange));
 }
 
 Proxy::HttpRequestConfig MakeConfig(const std::string& url, const char* method, int32_t timeout) {
@@ -196,7 +205,7 @@ void KelvoScenixProxyApi::Get(const std::string& url, const HttpRequestCallback&
 void KelvoScenixProxyApi::Post(const std::string& url, const TextMap& formData,
                                const HttpRequestCallback& callback, int32_t timeout) {
   if (!CheckInitialized(callback)) return;
-  StartRoutine(SendRequest({MakeConfig(url, "POST_FORM", timeout), formData, callback}));
+  StartRoutine(Dispatch<true>({MakeConfig(url, "POST_FORM", timeout), formData, callback}));
 }
 
 void KelvoScenixProxyApi::PostBytes(const std::string& url, const scenix::Bytes& bodyData,
@@ -208,7 +217,7 @@ void KelvoScenixProxyApi::PostBytes(const std::string& url, const scenix::Bytes&
 
 void KelvoScenixProxyApi::SendCustomRequest(const HttpRequestConfig& config,
                                             const HttpRequestCallback& callback) {
-  if (CheckInitialized(callback)) StartRoutine(SendRequest({config, std::nullopt, callback}));
+  if (CheckInitialized(callback)) StartRoutine(Dispatch<false>({config, std::nullopt, callback}));
 }
 
 void KelvoScenixProxyApi::ClearDNSCache(const std::string& hostName) {
@@ -234,6 +243,10 @@ const auto kHttpRequestConfig = scenix::Register<Config>()
                                     .Field<&Config::Body>()
                                     .Field<&Config::Timeout>()
                                     .Field<&Config::Strategy>();
+const auto kExchange = scenix::Register<Exchange>("Kelvo.Network.DNS.KelvoScenixProxyApi.Exchange")
+                           .Field<&Exchange::config>()
+                           .Field<&Exchange::form>()
+                           .Field<&Exchange::callback>();
 const auto kProxy = scenix::Register<Proxy, scenix::Component>()
                         .Property<&Proxy::Instance>()
                         .Method<&Proxy::Initialize>()
@@ -245,5 +258,18 @@ const auto kProxy = scenix::Register<Proxy, scenix::Component>()
                         .Method<&Proxy::ClearIpHostMappings>()
                         .Method<&Proxy::PrintIpHostMappings>();
 }  // namespace
+
+const bool KelvoScenixProxyApi::kSteps =
+    scenix::Extend<KelvoScenixProxyApi>()
+        .Step<&KelvoScenixProxyApi::CheckInitialized>()
+        .Step<&IsError>()
+        .Step<&Handle<&SendDisable, false>>("HandleDNSDisable")
+        .Step<&Handle<&SendDisable, true>>("HandleDNSDisable_PostForm")
+        .Step<&Handle<&SendFixedInterval, false>>("HandleDNSFixedInterval")
+        .Step<&Handle<&SendFixedInterval, true>>("HandleDNSFixedInterval_PostForm")
+        .Step<&Handle<&SendOnFailure, false>>("HandleDNSOnFailure")
+        .Step<&Handle<&SendOnFailure, true>>("HandleDNSOnFailure_PostForm")
+        .Step<&Dispatch<false>>("SendRequest")
+        .Step<&Dispatch<true>>("SendPostFormRequest");
 
 }  // namespace Kelvo::Network::DNS

@@ -48,6 +48,8 @@ class KelvoScenixProxyApi : public scenix::Component {
   void Awake() override;
 
  private:
+  static const bool kSteps;
+
   bool CheckInitialized(const HttpRequestCallback& callback) const;
 
   static inline scenix::Ref<KelvoScenixProxyApi> _instance;

@@ -7,6 +7,7 @@
 #include "core/runtime/worker_tasks.h"
 #include "engine/base/format.h"
 #include "engine/base/text.h"
+#include "engine/object/register.h"
 #include "engine/web/http_head.h"
 #include "engine/web/tls_stream.h"
 #include "engine/web/web_address.h"
@@ -171,5 +172,20 @@ std::string KelvoDNSSslClient::BuildHttpRequest(const std::string& method,
   if (!bodyData.empty()) add("Content-Length", scenix::ToText(bodyData.size()));
   return head + "\r\n";
 }
+
+namespace {
+using SslResult = KelvoDNSSslClient::HttpResult;
+const auto kSslResult = scenix::Register<SslResult>()
+                            .Field<&SslResult::Success>()
+                            .Field<&SslResult::HttpCode>()
+                            .Field<&SslResult::Data>()
+                            .Field<&SslResult::Body>()
+                            .Field<&SslResult::Headers>()
+                            .Field<&SslResult::Error>()
+                            .Field<&SslResult::ContentLength>();
+const auto kKelvoDNSSslClient = scenix::Register<KelvoDNSSslClient>()
+                                    .Step<&KelvoDNSSslClient::SendRequest>()
+                                    .Step<&KelvoDNSSslClient::BuildHttpRequest>();
+}  // namespace
 
 }  // namespace Kelvo::Network::DNS

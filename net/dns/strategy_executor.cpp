@@ -5,6 +5,7 @@
 #include "engine/base/text.h"
 #include "engine/frame/time.h"
 #include "engine/object/enum_name.h"
+#include "engine/object/register.h"
 #include "engine/web/web_request.h"
 #include "net/dns/dns_api.h"
 
@@ -21,9 +22,19 @@ namespace {
 constexpr char kTag[] = "StrategyExecutor";
 constexpr float kRetryPauseSeconds = 0.5f;
 
+SCENIX_REPLACEABLE std::optional<TextMap> GetResponseHeadersSafe(
+    const std::shared_ptr<scenix::WebRequest>& sent) {
+  if (sent->GetHeaders().empty()) return std::nullopt;
+  TextMap headers;
+  for (const auto& [name, value] : sent->GetHeaders()) headers.Set(name, value);
+  return headers;
+}
+
 // With an `originalHost` the URL holds an address, and the certificate is checked against the name.
-Routine SendHttpRequest(const Request& request, std::string url, std::string originalHost,
-                        HttpResult& result) {
+SCENIX_REPLACEABLE Routine SendHttpRequest(const Request& request, std::string url,
+                                           std::string originalHost,
+                                           scenix::InOut<HttpResult> outcome) {
+  HttpResult& result = outcome;
   scenix::WebRequestOptions options = {.url = std::move(url), .timeoutSeconds = request.timeout};
   if (!request.method.empty()) options.method = scenix::ToUpper(request.method);
   if (options.method != "GET") options.body = request.body;
@@ -37,10 +48,8 @@ Routine SendHttpRequest(const Request& request, std::string url, std::string ori
   const auto sent = scenix::WebRequest::Send(std::move(options));
   co_await sent;
 
-  result.Headers.reset();
   result.HttpCode = sent->GetStatus();
-  if (!sent->GetHeaders().empty()) result.Headers.emplace();
-  for (const auto& [name, value] : sent->GetHeaders()) result.Headers->Set(name, value);
+  result.Headers = GetResponseHeadersSafe(sent);
   const bool isAnswered = sent->GetResult() != scenix::WebResult::ConnectionError;
   result.IsNetworkSuccess = result.IsHttpSuccess = isAnswered;
   if (isAnswered) {
@@ -201,5 +210,34 @@ void KelvoDNSStrategyExecutor::InvokeCallback(const RequestCallback& callback,
     Logger::LogError(std::string("[StrategyExecutor] Callback exception: ") + error.what());
   }
 }
+
+namespace {
+const auto kExecutorRequest = scenix::Register<Request>()
+                                  .Field<&Request::url>()
+                                  .Field<&Request::method>()
+                                  .Field<&Request::body>()
+                                  .Field<&Request::headers>()
+                                  .Field<&Request::timeout>()
+                                  .Field<&Request::maxRetry>()
+                                  .Field<&Request::callback>();
+const auto kExecutorResult = scenix::Register<HttpResult>()
+                                 .Field<&HttpResult::IsNetworkSuccess>()
+                                 .Field<&HttpResult::IsHttpSuccess>()
+                                 .Field<&HttpResult::Body>()
+                                 .Field<&HttpResult::HttpCode>()
+                                 .Field<&HttpResult::Headers>()
+                                 .Field<&HttpResult::Error>();
+const auto kExecutor = scenix::Register<KelvoDNSStrategyExecutor>()
+                           .Step<&KelvoDNSStrategyExecutor::ExecuteRequest>()
+                           .Step<&KelvoDNSStrategyExecutor::InvokeCallback>()
+                           .Step<&GetResponseHeadersSafe>()
+                           .Step<&SendHttpRequest>();
+}  // namespace
+
+const bool KelvoDNSStrategyExecutor::kSteps =
+    scenix::Extend<KelvoDNSStrategyExecutor>()
+        .Step<&KelvoDNSStrategyExecutor::ExecuteDisable>()
+        .Step<&KelvoDNSStrategyExecutor::ExecuteFixedInterval>()
+        .Step<&KelvoDNSStrategyExecutor::ExecuteOnFailure>();
 
 }  // namespace Kelvo::Network::DNS

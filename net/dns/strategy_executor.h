@@ -49,6 +49,8 @@ class KelvoDNSStrategyExecutor {
   static void InvokeCallback(const RequestCallback& callback, const HttpResult& result);
 
  private:
+  static const bool kSteps;
+
   // These are only waited for by ExecuteRequest, which holds what they refer to.
   scenix::Routine ExecuteDisable(const Request& request);
   scenix::Routine ExecuteFixedInterval(const Request& request);

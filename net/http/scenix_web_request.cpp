@@ -66,6 +66,7 @@ bool StreamingRequest::Request(EMHTTP_METHOD, const std::string& strFileUrl,
   m_pHandler = handler;
   m_totalByteLength = m_downloadedLenth = 0;
   m_pDownloadHandler = std::make_shared<ScenixWebDownloadHandler>();
+  m_pDownloadHandler->CompleteEvent.Add(scenix::Bind<&StreamingRequest::ReceiveComplete>(self));
   m_pDownloadHandler->ReceiveDataEvent.Add(scenix::Bind<&StreamingRequest::ReceiveByteData>(self));
   m_pDownloadHandler->ReceiveDownloadLengthEvent.Add(
       scenix::Bind<&StreamingRequest::ReceiveDownloadLength>(self));
@@ -118,6 +119,8 @@ void StreamingRequest::ReceiveDownloadLength(int32_t length) {
                                    m_strFileUrl);
   }
 }
+
+void StreamingRequest::ReceiveComplete() {}  // the routine finds the end by itself
 
 void StreamingRequest::ReceiveByteData(const std::shared_ptr<ScenixWebDownloadHandler>&,
                                        const std::shared_ptr<ScenixWebRequestReceiveArgs>& args) {
@@ -183,7 +186,8 @@ namespace {
 const auto kStreaming = scenix::Register<StreamingRequest, IRequest>()
                             .Method<&StreamingRequest::OnExcute>()
                             .Method<&StreamingRequest::ReceiveDownloadLength>()
-                            .Method<&StreamingRequest::ReceiveByteData>();
+                            .Method<&StreamingRequest::ReceiveByteData>()
+                            .Method<&StreamingRequest::ReceiveComplete>();
 const auto kWhole = scenix::Register<CScenixWebRequest, StreamingRequest>()
                         .Constructor<scenix::Ref<RunableTaskExecutor>>()
                         .Constant<&CScenixWebRequest::REQUESTTIMEOUT>();

@@ -27,6 +27,7 @@ class StreamingRequest : public IRequest,
   float GetProgress() override;
   scenix::Routine OnExcute() override;
 
+  void ReceiveComplete();
   void ReceiveDownloadLength(int32_t length);
   void ReceiveByteData(const std::shared_ptr<ScenixWebDownloadHandler>& sender,
                        const std::shared_ptr<ScenixWebRequestReceiveArgs>& args);

@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "core/logging/string_ex.h"
+#include "core/runtime/scoped_callback.h"
 #include "engine/base/guard.h"
 #include "engine/frame/time.h"
 #include "engine/object/given.h"
@@ -77,12 +78,13 @@ scenix::Routine VeziDiva::SendWithDNS(Response request) {
   const auto self = shared_from_this();
   const std::string originalUrl = scenix::Given(request).url;
   const std::string originalHost = DNSResolver::ExtractHostName(originalUrl).value_or("");
-  const DNSResolver::Answer aim = [&](bool ok, const Druv::MaybeText& ip) {
-    if (!ok) return scenix::Log::Warning("[VeziDiva] DNS解析失败，使用原URL: " + originalUrl);
-    request->url = DNSResolver::ReplaceHostWithIP(originalUrl, *ip);
-    scenix::Log::Info("[VeziDiva] DNS解析成功: {0} -> {1}, URL: {2}", originalHost, *ip,
-                      request->url);
-  };
+  const Druv::Base::ScopedCallback<DNSResolver::Answer> aim(
+      [&](bool ok, const Druv::MaybeText& ip) {
+        if (!ok) return scenix::Log::Warning("[VeziDiva] DNS解析失败，使用原URL: " + originalUrl);
+        request->url = DNSResolver::ReplaceHostWithIP(originalUrl, *ip);
+        scenix::Log::Info("[VeziDiva] DNS解析成功: {0} -> {1}, URL: {2}", originalHost, *ip,
+                          request->url);
+      });
   co_await DNSResolver::Instance()->ResolveURL(originalUrl, dnsTimeout, aim);
   CHttp::Instance()->Request(request->cMethod, request->url, request, timeout, originalHost);
 }
@@ -152,5 +154,7 @@ const auto kFetch = scenix::Register<VeziDiva, IRunnableTask>()
                         .Method<&VeziDiva::GetCleanupPriority>()
                         .Method<&VeziDiva::GetCleanupTargetName>();
 }
+
+const bool VeziDiva::kSteps = scenix::Extend<VeziDiva>().Step<&VeziDiva::OnResponse>();
 
 }  // namespace global

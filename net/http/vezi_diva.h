@@ -51,6 +51,8 @@ class VeziDiva : public Druv::Base::IRunnableTask,
   std::string GetCleanupTargetName() override;
 
  private:
+  static const bool kSteps;
+
   scenix::Routine SendBatches(int32_t run);
   void Queue(const std::string& key, const std::string& url, Druv::Base::EMHTTP_METHOD method);
   bool IsAccepted(const Response& answer) const;

@@ -50,6 +50,14 @@ TEST_F(Www, OnlyALocalFileIsWaitedFor) {
   EXPECT_EQ(noBundle.error(), "what arrived is no such bundle");
 }
 
+TEST_F(Www, ScriptsMakeOneThatStartsNothing) {
+  EXPECT_NO_THROW(scenix::LuaEnv().Run(R"(
+    local www = CS.Druv.Base.WWW()
+    assert(www.isDone and www.lastProcess == 0)
+    assert(not pcall(CS.Druv.Base.WWW, "http://127.0.0.1:9/"), "an address needs its time-out")
+  )"));
+}
+
 TEST_F(Www, HeadersAreParsedAndFlattened) {
   EXPECT_NO_THROW(scenix::LuaEnv().Run(R"(
     local WWW = CS.Druv.Base.WWW

@@ -97,6 +97,14 @@ std::span<const uint8_t> NetData::GetBytes() const {
   return Data ? PartOf(Data->item->data, 0, Data->item->nLen) : std::span<const uint8_t>();
 }
 
+void NetData::SetClassID(uint32_t id) noexcept {
+  m_nClassID = id;
+}
+
+uint32_t NetData::GetClassID() const noexcept {
+  return m_nClassID;
+}
+
 namespace {
 using Received = SocketMessageReceived;
 const auto kMessage = scenix::Register<NetData>()

@@ -46,8 +46,8 @@ class NetData {
   static void WarnOfAction(const std::string& failure, uint16_t keyModule, uint32_t keyAction);
 
   // Which connection it came over.
-  void SetClassID(uint32_t id) noexcept { m_nClassID = id; }
-  uint32_t GetClassID() const noexcept { return m_nClassID; }
+  void SetClassID(uint32_t id) noexcept;
+  uint32_t GetClassID() const noexcept;
 
   uint8_t m_srcEndPoint = 0;
   uint8_t m_dstEndPoint = 0;

@@ -151,6 +151,14 @@ int32_t TcpPackerNew::EndMarkSize(int32_t, std::span<const uint8_t> lastPiece,
   return lastPiece.size() == kNewPiece + 1 ? 1 : 0;
 }
 
+void FramePacker::SetClassID(uint32_t id) noexcept {
+  m_nClassID = id;
+}
+
+uint32_t FramePacker::GetClassID() const noexcept {
+  return m_nClassID;
+}
+
 namespace {
 const auto kAnyPacker = scenix::Register<IPacker>()
                             .Property<&IPacker::RecvQueue>()

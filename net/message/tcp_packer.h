@@ -43,8 +43,8 @@ class FramePacker : public IPacker {
   using Payloads = std::function<void(const scenix::Bytes& data, int32_t offset, int32_t size)>;
   void Cut(const scenix::Bytes& data, int32_t size, const Payloads& send) const;
 
-  void SetClassID(uint32_t id) noexcept { m_nClassID = id; }
-  uint32_t GetClassID() const noexcept { return m_nClassID; }
+  void SetClassID(uint32_t id) noexcept;
+  uint32_t GetClassID() const noexcept;
 
  protected:
   explicit FramePacker(int32_t pieceSize);

@@ -248,4 +248,22 @@ const auto kClient =
         .Method<&H::StartScenixCoroutine>();
 }  // namespace
 
+const bool HttpUtilsWithDNS::kSteps = scenix::Extend<HttpUtilsWithDNS>()
+                                          .Step<&HttpUtilsWithDNS::DownloadSpriteWithRetry>()
+                                          .Step<&HttpUtilsWithDNS::DownloadTextureWithRetry>()
+                                          .Step<&HttpUtilsWithDNS::UseDNSOptimize>()
+                                          .Step<&GetWithRetry>()
+                                          .Step<&PostWithRetry>()
+                                          .Step<&GetRawWithRetry>()
+                                          .Step<&PostJsonWithRetry>()
+                                          .Step<&RequestRecordCoroutine>()
+                                          .Step<&RequestRecord_TimeoutCoroutine>()
+                                          .Step<&PostBytesCoroutine>()
+                                          .Step<&ResolveAndReplaceIPCoroutine>()
+                                          .Step<&ResolveDNSWithTimeout>()
+                                          .Step<&LogSelf>()
+                                          .Step<&ShouldUseSslStreamForIpRequest>()
+                                          .Step<&SendRequestViaSslStream>()
+                                          .Step<&CheckWebRequestError>();
+
 }  // namespace Druv::Script

@@ -69,6 +69,8 @@ class HttpUtilsWithDNS : public scenix::Component {
   void OnDestroy() override;
 
  private:
+  static const bool kSteps;
+
   scenix::Routine DownloadSpriteWithRetry(std::string url, SpriteCallback callback);
   scenix::Routine DownloadTextureWithRetry(std::string url, TextureCallback callback);
 

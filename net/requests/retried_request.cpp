@@ -1,5 +1,6 @@
 #include "net/requests/retried_request.h"
 
+#include "core/runtime/scoped_callback.h"
 #include "engine/base/format.h"
 #include "engine/web/web_address.h"
 #include "engine/web/web_form.h"
@@ -33,10 +34,37 @@ void LogSelf(int32_t level, const std::string& message) {
 }
 
 Routine ResolveDNSWithTimeout(std::string url, MaybeText& ip, float timeout) {
-  const DNSResolver::Answer keep = [&](bool ok, const MaybeText& answer) {
+  const Druv::Base::ScopedCallback<DNSResolver::Answer> keep([&](bool ok, const MaybeText& answer) {
     if (ok) ip = answer;
-  };
+  });
   co_await DNSResolver::Instance()->ResolveURL(url, timeout, keep);
+}
+
+bool ShouldUseSslStreamForIpRequest(const std::string& url, const std::string& originalHost) {
+  if (!dns::IsHttps(url) || originalHost.empty()) return false;
+  LogSelf(2, Format("Using SslStream for mobile {0}: {1}",
+                    dns::IsPhone() ? "platform IP request" : "build", url));
+  return true;
+}
+
+Routine SendRequestViaSslStream(std::string url, std::string originalHost, std::string method,
+                                TextMap headers, scenix::Bytes bodyData, int32_t timeout,
+                                dns::KelvoDNSSslClient::Completion callback) {
+  using Client = dns::KelvoDNSSslClient;
+  const Client::Completion report = [url, callback](const Client::HttpResult& result) {
+    if (result.Error) {
+      LogSelf(1, "SslStream request failed: " + *result.Error + ", URL: " + url);
+    } else {
+      LogSelf(2, Format("SslStream request success: {0} -> HTTP {1}", url, result.HttpCode));
+    }
+    callback(result);
+  };
+  co_await Client::SendRequest(url, originalHost, method, headers, bodyData,
+                               int64_t{timeout} * 1000, report);
+}
+
+bool CheckWebRequestError(const std::shared_ptr<scenix::WebRequest>& request) {
+  return request->GetError().has_value();
 }
 
 RetriedRequest::RetriedRequest(const char* name, std::string url, int32_t timeout)
@@ -44,8 +72,8 @@ RetriedRequest::RetriedRequest(const char* name, std::string url, int32_t timeou
 
 Routine RetriedRequest::Run() {
   for (std::string url = url_;; ++retryCount_) {
-    wasOverTlsClient = usesTlsClient && ShouldUseSslStreamForIpRequest(url);
-    Routine attempt = wasOverTlsClient ? SendRequestViaSslStream(url) : SendRequestViaEngine(url);
+    wasOverTlsClient = usesTlsClient && ShouldUseSslStreamForIpRequest(url, host_);
+    Routine attempt = wasOverTlsClient ? SendRequestViaTlsClient(url) : SendRequestViaEngine(url);
     co_await std::move(attempt);
     if (!error && refuse) error = refuse(body);
     if (!error) co_return;
@@ -79,13 +107,6 @@ std::string RetriedRequest::DescribeFailure() const {
   return Format("Max retry count ({0}) exceeded: {1}", maxRetry, error.value_or(""));
 }
 
-bool RetriedRequest::ShouldUseSslStreamForIpRequest(const std::string& url) const {
-  if (!dns::IsHttps(url) || host_.empty()) return false;
-  LogSelf(2, Format("Using SslStream for mobile {0}: {1}",
-                    dns::IsPhone() ? "platform IP request" : "build", url));
-  return true;
-}
-
 Routine RetriedRequest::SendRequestViaEngine(std::string url) {
   scenix::WebRequestOptions options = {.url = url};
   if (form) options = scenix::MakeForm(url, *form);
@@ -95,12 +116,13 @@ Routine RetriedRequest::SendRequestViaEngine(std::string url) {
   const auto request = scenix::WebRequest::Send(std::move(options));
   co_await Later(request);
   status = static_cast<int32_t>(request->GetStatus());
-  error = request->GetError();
+  error.reset();
+  if (CheckWebRequestError(request)) error = request->GetError().value_or("");
   body = request->GetBody();
   text = request->GetText();
 }
 
-Routine RetriedRequest::SendRequestViaSslStream(std::string url) {
+Routine RetriedRequest::SendRequestViaTlsClient(std::string url) {
   using Client = dns::KelvoDNSSslClient;
   TextMap headers;
   if (form) headers.Set("Content-Type", "application/x-www-form-urlencoded");
@@ -108,19 +130,13 @@ Routine RetriedRequest::SendRequestViaSslStream(std::string url) {
   const std::string content = form ? EncodeForm(*form) : json.value_or("");
   const scenix::Bytes bodyData(content.begin(), content.end());
   const char* method = headers.Empty() ? "GET" : "POST";
-  const Client::Completion keep = [&](const Client::HttpResult& result) {
+  const Druv::Base::ScopedCallback<Client::Completion> keep([&](const Client::HttpResult& result) {
     status = result.HttpCode;
     error = result.Error;
     body = result.Data;
     text = result.Body;
-  };
-  co_await Client::SendRequest(url, host_, method, headers, bodyData, int64_t{timeout_} * 1000,
-                               keep);
-  if (error) {
-    LogSelf(1, "SslStream request failed: " + *error + ", URL: " + url);
-  } else {
-    LogSelf(2, Format("SslStream request success: {0} -> HTTP {1}", url, status));
-  }
+  });
+  co_await SendRequestViaSslStream(url, host_, method, headers, bodyData, timeout_, keep);
 }
 
 }  // namespace Druv::Script

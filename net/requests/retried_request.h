@@ -6,6 +6,7 @@
 #include <string>
 
 #include "engine/web/web_request.h"
+#include "net/dns/ssl_client.h"
 #include "net/texts.h"
 
 namespace Druv::Script {
@@ -51,9 +52,8 @@ class RetriedRequest {
   const std::string& GetHost() const noexcept { return host_; }  // from the first retry on
 
  private:
-  bool ShouldUseSslStreamForIpRequest(const std::string& url) const;
   scenix::Routine SendRequestViaEngine(std::string url);
-  scenix::Routine SendRequestViaSslStream(std::string url);
+  scenix::Routine SendRequestViaTlsClient(std::string url);
   void LogRetry() const;
 
   const char* const name_;
@@ -66,6 +66,14 @@ class RetriedRequest {
 // Waits for an address of the URL's host; `ip` stays empty when none comes in time.
 scenix::Routine ResolveDNSWithTimeout(std::string url, MaybeText& ip,
                                       float timeout = RetriedRequest::kDnsSeconds);
+
+// The steps of an attempt. Every retry over HTTPS goes by the client's own TLS.
+bool ShouldUseSslStreamForIpRequest(const std::string& url, const std::string& originalHost);
+scenix::Routine SendRequestViaSslStream(
+    std::string url, std::string originalHost, std::string method, TextMap headers,
+    scenix::Bytes bodyData, int32_t timeout,
+    Kelvo::Network::DNS::KelvoDNSSslClient::Completion callback);
+bool CheckWebRequestError(const std::shared_ptr<scenix::WebRequest>& request);
 
 // A line of the HTTP-DNS log (dns_resolver.h) under the name of the scripts' client.
 void LogSelf(int32_t level, const std::string& message);

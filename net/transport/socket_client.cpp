@@ -55,6 +55,7 @@ const bool kReasons =
 const auto kISocketClient = scenix::Register<ISocketClient>()
                                 .Method<&ISocketClient::CreateConnection>()
                                 .MethodNamed<&SetScriptSink>("SetSink")
+                                .Step<&ISocketClient::SetSink>()
                                 .Method<&ISocketClient::SetSocketID>()
                                 .Method<&ISocketClient::Send>()
                                 .Method<&ISocketClient::Disconnect>()

@@ -6,6 +6,7 @@
 #include "core/logging/log_debug.h"
 #include "engine/base/guard.h"
 #include "engine/frame/time.h"
+#include "engine/object/given.h"
 #include "engine/object/register.h"
 #include "net/transport/ip.h"
 
@@ -188,7 +189,7 @@ void TcpClient::Send(NodePtr<NetData> node) {
 void TcpClient::ThreadSend() {
   while (NodePtr<NetData> node = WaitForMessage()) {
     try {
-      _ThreadSend(*node->item);
+      _ThreadSend(node->item);
     } catch (const SocketError& error) {
       Log::Error("Send message error:{0}", error.GetName());
     } catch (const std::exception& error) {
@@ -208,8 +209,8 @@ NodePtr<NetData> TcpClient::WaitForMessage() {
   return node;
 }
 
-void TcpClient::_ThreadSend(const NetData& message) {
-  const ByteData& built = *message.Data->item;
+void TcpClient::_ThreadSend(const std::shared_ptr<NetData>& message) {
+  const ByteData& built = *scenix::Given(message).Data->item;
   m_packer->Cut(built.data, built.nLen, [this](const scenix::Bytes& data, int offset, int size) {
     Write(std::span(m_sendBuffer).first(m_packer->Pack(data, offset, size, m_sendBuffer, 0)));
   });
@@ -269,5 +270,8 @@ const auto kTcp =
     scenix::Register<TCPSocketClient, TcpClient>().Constant<&TCPSocketClient::CONNECT_TIMEOUT>();
 const auto kNewTcp = scenix::Register<TCPSocketClientNew, TcpClient>();
 }  // namespace
+
+const bool TcpClient::kSteps =
+    scenix::Extend<TcpClient>().Step<&TcpClient::Connected>().Step<&TcpClient::_ThreadSend>();
 
 }  // namespace Druv::Base

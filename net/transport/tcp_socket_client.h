@@ -38,6 +38,8 @@ class TcpClient : public ISocketClient {
   TcpClient(const Kind& kind, std::unique_ptr<FramePacker> packer);
 
  private:
+  static const bool kSteps;
+
   // All that the threads use of one connection. It ends after them, so its descriptor's number
   // can't pass to another socket while they work.
   struct Connection {
@@ -63,7 +65,7 @@ class TcpClient : public ISocketClient {
   // On the sending thread.
   void ThreadSend();
   NodePtr<NetData> WaitForMessage();
-  void _ThreadSend(const NetData& message);
+  void _ThreadSend(const std::shared_ptr<NetData>& message);
   void Write(std::span<const uint8_t> frame);
 
   const Kind kind_;

@@ -54,7 +54,10 @@ void UDPSocketClient::CreateConnection(const std::string& serverAddress, int32_t
 }
 
 void UDPSocketClient::Update() {
-  const uint32_t current = iclock();
+  update(iclock());
+}
+
+void UDPSocketClient::update(uint32_t current) {
   ++mCurFrame;
   if (mInConnectStage) UpdateHandshake(current);
   if (mConnectSucceed) UpdateConversation(current);
@@ -215,11 +218,13 @@ void UDPSocketClient::Write(std::span<const uint8_t> datagram) {
 // answer.
 void UDPSocketClient::ThreadReceive() {
   if (!mUdpClient->Receive()) return;
-  while (auto datagram = mUdpClient->Receive()) {
-    if (arrivals_ >= kMostArrivals) continue;
-    ++arrivals_;
-    mRecvQueue.Push(std::move(*datagram));
-  }
+  while (auto datagram = mUdpClient->Receive()) OnData(std::move(*datagram));
+}
+
+void UDPSocketClient::OnData(Bytes datagram) {
+  if (arrivals_ >= kMostArrivals) return;
+  ++arrivals_;
+  mRecvQueue.Push(std::move(datagram));
 }
 
 void UDPSocketClient::Disconnect() {
@@ -264,6 +269,19 @@ std::string UDPSocketClient::dump_bytes(const Bytes& buf, int32_t size) {
   return text;
 }
 
+std::shared_ptr<NodeQueue<ByteData>> UDPPacker::RecvQueue() const {
+  return nullptr;
+}
+
+int32_t UDPPacker::Pack(const scenix::Bytes&, int32_t, int32_t, scenix::InOut<scenix::Bytes>,
+                        int32_t) const {
+  return 0;
+}
+
+int32_t UDPPacker::Unpack(const scenix::Bytes&, int32_t, const std::shared_ptr<IMemPool>&) {
+  return 0;
+}
+
 namespace {
 using U = UDPSocketClient;
 const auto kUDPSocketClient = scenix::Register<U, ISocketClient>()
@@ -280,5 +298,14 @@ const auto kPacker = scenix::Register<UDPPacker, IPacker>();
 const bool kEvents = scenix::RegisterEnum<cliEvent, cliEvent::Connected, cliEvent::ConnectFailed,
                                           cliEvent::Disconnect, cliEvent::RcvMsg>();
 }  // namespace
+
+const bool UDPSocketClient::kSteps = scenix::Extend<UDPSocketClient>()
+                                         .Step<&UDPSocketClient::update>()
+                                         .Step<&UDPSocketClient::process_connect_packet>()
+                                         .Step<&UDPSocketClient::process_recv_queue>()
+                                         .Step<&UDPSocketClient::init_kcp>()
+                                         .Step<&UDPSocketClient::reset_state>()
+                                         .Step<&UDPSocketClient::OnData>()
+                                         .Step<&UDPSocketClient::ThreadReceive>("ReceiveCallback");
 
 }  // namespace Druv::Base

@@ -46,6 +46,9 @@ class UDPSocketClient final : public ISocketClient {
   static std::string dump_bytes(const scenix::Bytes& buf, int32_t size);
 
  private:
+  static const bool kSteps;
+
+  void update(uint32_t current);
   void UpdateHandshake(uint32_t current);
   void UpdateConversation(uint32_t current);
   void process_connect_packet();
@@ -60,6 +63,7 @@ class UDPSocketClient final : public ISocketClient {
   void EndThreads();
 
   void ThreadReceive();
+  void OnData(scenix::Bytes datagram);
   void ThreadSend();
   void Write(std::span<const uint8_t> datagram);
 
@@ -92,14 +96,10 @@ class UDPSocketClient final : public ISocketClient {
 // Datagrams need no frames: it does nothing.
 class UDPPacker final : public IPacker {
  public:
-  std::shared_ptr<NodeQueue<ByteData>> RecvQueue() const override { return nullptr; }
+  std::shared_ptr<NodeQueue<ByteData>> RecvQueue() const override;
   int32_t Pack(const scenix::Bytes&, int32_t, int32_t, scenix::InOut<scenix::Bytes>,
-               int32_t) const override {
-    return 0;
-  }
-  int32_t Unpack(const scenix::Bytes&, int32_t, const std::shared_ptr<IMemPool>&) override {
-    return 0;
-  }
+               int32_t) const override;
+  int32_t Unpack(const scenix::Bytes&, int32_t, const std::shared_ptr<IMemPool>&) override;
 };
 
 // Names for the scripts' own use.

@@ -3,6 +3,7 @@
 #include "core/logging/log_debug.h"
 #include "engine/base/log.h"
 #include "engine/frame/time.h"
+#include "engine/object/given.h"
 #include "engine/object/register.h"
 #include "engine/web/web_socket.h"
 #include "pools/game_object_pool.h"
@@ -90,13 +91,13 @@ void WebSocketClient::UpdateSend() {
   if (m_QueueToSend.empty()) return;
   NodePtr<NetData> node = std::move(m_QueueToSend.front());
   m_QueueToSend.pop_front();
-  _AsyncSend(*node->item);
+  _AsyncSend(node->item);
   if (const auto sink = m_socketSink) sink->OnFinishSendData(std::move(node));
 }
 
-void WebSocketClient::_AsyncSend(const NetData& message) {
+void WebSocketClient::_AsyncSend(const std::shared_ptr<NetData>& message) {
   try {
-    m_Connection->Send(message.GetBytes());
+    m_Connection->Send(scenix::Given(message).GetBytes());
   } catch (const std::exception& error) {
     LogSendFailure("_AsyncSend", error);
   }
@@ -180,5 +181,8 @@ const auto kWebSocketClient = scenix::Register<WebSocketClient, ISocketClient>()
                                   .Method<&WebSocketClient::StopSend>()
                                   .Method<&WebSocketClient::UpdateSend>();
 }
+
+const bool WebSocketClient::kSteps =
+    scenix::Extend<WebSocketClient>().Step<&WebSocketClient::_AsyncSend>();
 
 }  // namespace Druv::Base

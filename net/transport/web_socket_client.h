@@ -38,7 +38,9 @@ class WebSocketClient final : public ISocketClient {
   void UpdateSend();
 
  private:
-  void _AsyncSend(const NetData& message);
+  static const bool kSteps;
+
+  void _AsyncSend(const std::shared_ptr<NetData>& message);
   bool HasRoom();
   void ReportError(SOCKET_ERROR reason);
   void DropSocket();

@@ -61,6 +61,22 @@ void FPSCounter::Clean() {
   fpsUtility->Clean();
 }
 
+uint32_t FPSUtility::GetMinFps() const {
+  return m_nMinFps;
+}
+
+uint32_t FPSUtility::GetMaxFps() const {
+  return m_nMaxFps;
+}
+
+uint32_t FPSUtility::GetFpsCount() const {
+  return m_nFpsCount;
+}
+
+uint32_t FPSUtility::GetTotalFps() const {
+  return m_nTotalFps;
+}
+
 namespace {
 
 const auto kSampler = scenix::Register<FPSUtility>()

@@ -17,10 +17,10 @@ class FPSUtility {
 
   uint32_t GetCurrentFps() const { return currentFps; }  // of the last closed period
   // Of the periods since Clean; 0 without one.
-  uint32_t GetMinFps() const { return m_nMinFps; }
-  uint32_t GetMaxFps() const { return m_nMaxFps; }
-  uint32_t GetFpsCount() const { return m_nFpsCount; }
-  uint32_t GetTotalFps() const { return m_nTotalFps; }
+  uint32_t GetMinFps() const;
+  uint32_t GetMaxFps() const;
+  uint32_t GetFpsCount() const;
+  uint32_t GetTotalFps() const;
 
  private:
   static constexpr double fpsMeasurePeriod = 0.5;

@@ -93,6 +93,30 @@ std::shared_ptr<BaseMiniSDK> WebGLSDKMgr::GetSDK() const {
   return sdk;
 }
 
+bool BaseMiniSDK::IsInit() const {
+  return isInit;
+}
+
+bool BaseMiniSDK::IsIOS() const {
+  return isIOS;
+}
+
+bool BaseMiniSDK::IsDevTools() const {
+  return isDevTools;
+}
+
+bool BaseMiniSDK::IsPC() const {
+  return isPC;
+}
+
+bool BaseMiniSDK::IsAndroid() const {
+  return isAndroid;
+}
+
+bool BaseMiniSDK::IsRuntimeWebPlatform(PlatformType type) const {
+  return type == platformType;
+}
+
 namespace {
 
 const bool kPlatformType = scenix::RegisterEnum<PlatformType, PlatformType::WebGL,

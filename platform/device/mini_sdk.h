@@ -52,12 +52,12 @@ class BaseMiniSDK {
   void OnShowCall(const std::string& result);
   void OnHideCall();
 
-  bool IsInit() const { return isInit; }
-  bool IsIOS() const { return isIOS; }
-  bool IsDevTools() const { return isDevTools; }
-  bool IsPC() const { return isPC; }
-  bool IsAndroid() const { return isAndroid; }
-  bool IsRuntimeWebPlatform(PlatformType type) const { return type == platformType; }
+  bool IsInit() const;
+  bool IsIOS() const;
+  bool IsDevTools() const;
+  bool IsPC() const;
+  bool IsAndroid() const;
+  bool IsRuntimeWebPlatform(PlatformType type) const;
 
   PlatformType platformType;
   std::shared_ptr<WebSystemInfo> systemInfo = std::make_shared<WebSystemInfo>();

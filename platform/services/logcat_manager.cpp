@@ -50,34 +50,35 @@ void LogcatManager::Destroy() {
 }
 
 void LogcatManager::AddPattern(const std::string& p) {
-  std::vector<std::string> patterns = patternList.Get();
-  if (std::ranges::count(patterns, p) > 0) return;
-  patterns.push_back(p);
-  patternList.Set(std::move(patterns));
+  std::unique_lock lock(patternMutex_);
+  if (std::ranges::count(patternList, p) > 0) return;
+  patternList.push_back(p);
+  lock.unlock();
   Log::Info("AddPattern:" + p);
 }
 
 void LogcatManager::RemovePattern(const std::string& p) {
-  std::vector<std::string> patterns = patternList.Get();
-  std::erase(patterns, p);
-  patternList.Set(std::move(patterns));
+  std::unique_lock lock(patternMutex_);
+  std::erase(patternList, p);
+  lock.unlock();
   Log::Info("RemovePattern:" + p);
 }
 
 void LogcatManager::ClearPattern() {
-  patternList.Set({});
+  std::unique_lock lock(patternMutex_);
+  patternList.clear();
+  lock.unlock();
   Log::Info("ClearPattern");
 }
 
-std::vector<std::string> LogcatManager::GetPatternList() const {
-  return patternList.Get();
+bool LogcatManager::IsWanted(const std::string& info) {
+  const std::lock_guard lock(patternMutex_);
+  const auto occurs = [&](const std::string& pattern) { return info.find(pattern) != info.npos; };
+  return patternList.empty() || std::ranges::any_of(patternList, occurs);
 }
 
 void LogcatManager::LogCallback(const std::string& info) {
-  if (logMessageReceivedThreaded.Empty()) return;
-  const std::vector<std::string> patterns = patternList.Get();
-  const auto occurs = [&](const std::string& pattern) { return info.find(pattern) != info.npos; };
-  if (patterns.empty() || std::ranges::any_of(patterns, occurs)) logMessageReceivedThreaded(info);
+  if (!logMessageReceivedThreaded.Empty() && IsWanted(info)) logMessageReceivedThreaded(info);
 }
 
 namespace {
@@ -87,7 +88,7 @@ const auto kCallback = scenix::Register<LogcatManager::LogcatCallback>()
 
 const auto kManager = scenix::Register<LogcatManager>()
                           .Property<&LogcatManager::Instance>()
-                          .Property<&LogcatManager::GetPatternList>("patternList")
+
                           .Field<&LogcatManager::logMessageReceivedThreaded>()
                           .Method<&LogcatManager::isEnable>()
                           .Method<&LogcatManager::Start>()
@@ -98,5 +99,9 @@ const auto kManager = scenix::Register<LogcatManager>()
                           .Method<&LogcatManager::LogCallback>();
 
 }  // namespace
+
+const bool LogcatManager::kPatterns = scenix::Extend<LogcatManager>()
+                                          .Field<&LogcatManager::patternList>()
+                                          .Locked<&LogcatManager::patternMutex_>();
 
 }  // namespace com::vuro::logcat

@@ -1,6 +1,7 @@
 #pragma once
 
 #include <memory>
+#include <mutex>
 #include <string>
 #include <string_view>
 #include <vector>
@@ -36,14 +37,18 @@ class LogcatManager : public Druv::Base::Singleton<LogcatManager> {
   void AddPattern(const std::string& p);
   void RemovePattern(const std::string& p);
   void ClearPattern();
-  std::vector<std::string> GetPatternList() const;
 
   void LogCallback(const std::string& info);
 
   scenix::Event<const std::string&> logMessageReceivedThreaded;
 
  private:
-  Druv::Android::Locked<std::vector<std::string>> patternList;
+  static const bool kPatterns;
+
+  bool IsWanted(const std::string& info);
+
+  std::mutex patternMutex_;
+  std::vector<std::string> patternList;
 };
 
 }  // namespace com::vuro::logcat

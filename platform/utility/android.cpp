@@ -34,12 +34,12 @@ const bool kEndsWithTheLoop = (scenix::FrameLoop::AddStep(scenix::FrameLoop::Pha
                                                           [] { pluginClass = activity = nullptr; }),
                                true);
 
-const JavaRef& GetPluginInstance() {
+SCENIX_REPLACEABLE const JavaRef& GetPluginInstance() {
   if (pluginClass == nullptr) pluginClass = FindClass("com.kelvo.sdk.KelvoPlatformSDK");
   return pluginClass;
 }
 
-const JavaRef& GetActivity() {
+SCENIX_REPLACEABLE const JavaRef& GetActivity() {
   if (activity == nullptr) activity = JavaWorld::Get().GetActivity();
   return activity;
 }
@@ -193,7 +193,10 @@ const auto kAndroid = scenix::Extend<Utility>()
                           .Method<&Utility::checkFacebookExist>()
                           .Method<&Utility::OpenFacebook>()
                           .Method<&Utility::GetApplicationProperty>()
-                          .Method<&Utility::GetApplicationIntProperty>();
+                          .Method<&Utility::GetApplicationIntProperty>()
+                          .Step<&GetPluginInstance>()
+                          .Step<&GetActivity>()
+                          .Step<&Utility::CallSDKFunc>();
 }  // namespace
 
 }  // namespace Druv::Script

@@ -138,4 +138,11 @@ const auto kPrefabLightmapInfo = Register<PrefabLightmapInfo, Component>()
                                      .Field<&PrefabLightmapInfo::prefabBakeVersion>();
 }  // namespace
 
+const bool PrefabLightmapInfo::kSteps = scenix::Extend<PrefabLightmapInfo>()
+                                            .Step<&PrefabLightmapInfo::OnSceneLoaded>()
+                                            .Step<&PrefabLightmapInfo::InitPrefabLightmap>()
+                                            .Step<&PrefabLightmapInfo::ApplyLightmapData>()
+                                            .Step<&PrefabLightmapInfo::ApplyRendererInfo>()
+                                            .Step<&PrefabLightmapInfo::RemoveLightmapData>();
+
 }  // namespace global

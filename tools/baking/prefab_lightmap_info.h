@@ -44,6 +44,8 @@ class PrefabLightmapInfo : public scenix::Component {
   static inline int prefabBakeVersion = 1;
 
  private:
+  static const bool kSteps;
+
   void InitPrefabLightmap();
   void ApplyLightmapData();
   void RemoveLightmapData();

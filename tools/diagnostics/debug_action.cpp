@@ -83,4 +83,9 @@ const auto kDebugAction = Register<DebugAction, Component>()
                               .Method<&DebugAction::Close>();
 }  // namespace
 
+const bool DebugAction::kSteps = scenix::Extend<DebugAction>()
+                                     .Step<&DebugAction::InitList>()
+                                     .Step<&DebugAction::OnItemRender>()
+                                     .Step<&DebugAction::InvokeFunc>();
+
 }  // namespace Druv::Script

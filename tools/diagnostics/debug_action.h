@@ -23,6 +23,8 @@ class DebugAction : public scenix::Component {
   void OnEnable() override;
 
  private:
+  static const bool kSteps;
+
   using List = global::UI::PanelkitExtend::ScrollRectTable;
 
   void InitList();

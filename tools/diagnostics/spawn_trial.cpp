@@ -77,4 +77,9 @@ const auto kSpawnTest = Register<SpawnTest, Component>()
                             .Method<&SpawnTest::DestroyLastClonedObject>();
 }  // namespace
 
+const bool SpawnTest::kSteps = scenix::Extend<SpawnTest>()
+                                   .Step<&SpawnTest::ClonePrefabCoroutine>()
+                                   .Step<&SpawnTest::DestroyAllClonedObjectsCoroutine>()
+                                   .Step<&SpawnTest::DestroyLastClonedObjectCoroutine>();
+
 }  // namespace global

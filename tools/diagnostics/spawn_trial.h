@@ -19,6 +19,8 @@ class SpawnTest : public scenix::Component {
   scenix::Ref<scenix::SceneObject> prefab;
 
  private:
+  static const bool kSteps;
+
   scenix::Routine ClonePrefabCoroutine();
   scenix::Routine DestroyAllClonedObjectsCoroutine();
   scenix::Routine DestroyLastClonedObjectCoroutine();

@@ -164,22 +164,23 @@ std::vector<std::string> Loader::LuaFileReplace(const std::vector<std::string>& 
 }
 
 void Loader::LuaFileReplaceInternal(const LuaPackage& luaPackage, std::string_view subFolder,
-                                    std::set<std::string>& fileSet, Paths& nameToPathDict) {
+                                    scenix::InOut<Files> fileSet,
+                                    scenix::InOut<Paths> nameToPathDict) {
   LuaFileReplaceInternal(FolderOf(luaPackage.packageName, subFolder) / Lua, fileSet,
                          nameToPathDict);
 }
 
-void Loader::LuaFileReplaceInternal(Text srcFolder, std::set<std::string>& fileSet,
-                                    Paths& nameToPathDict) {
+void Loader::LuaFileReplaceInternal(Text srcFolder, scenix::InOut<Files> fileSet,
+                                    scenix::InOut<Paths> nameToPathDict) {
   if (!fs::is_directory(srcFolder)) return;
   for (const fs::path& file : tools::FilesUnder(srcFolder)) {
     if (file.extension() != ".txt") continue;
-    fileSet.erase(std::exchange(nameToPathDict[file.filename().string()], file));
-    fileSet.insert(file);
+    fileSet.value.erase(std::exchange(nameToPathDict.value[file.filename().string()], file));
+    fileSet.value.insert(file);
   }
 }
 
-void Loader::LuaScriptReplace(LuaConfig& luaConfig) {
+void Loader::LuaScriptReplace(scenix::InOut<LuaConfig> luaConfig) {
   for (const LuaPackage& package : ListOrReport().value_or(std::vector<LuaPackage>())) {
     LuaScriptReplaceInternal(package, commonPath, luaConfig);
     LuaScriptReplaceInternal(package, diffPath, luaConfig);
@@ -187,11 +188,11 @@ void Loader::LuaScriptReplace(LuaConfig& luaConfig) {
 }
 
 void Loader::LuaScriptReplaceInternal(const LuaPackage& luaPackage, std::string_view subFolder,
-                                      LuaConfig& luaConfig) {
+                                      scenix::InOut<LuaConfig> luaConfig) {
   const fs::path folder = FolderOf(luaPackage.packageName, subFolder);
   if (!is_directory(folder / Lua) || !is_regular_file(folder / add_to_luaScript)) return;
   for (const std::string& name : ReadScriptNames(folder / add_to_luaScript))
-    luaConfig.Set(name, true);
+    luaConfig.value.Set(name, true);
 }
 
 namespace {
@@ -212,9 +213,15 @@ const auto kLoader = Register<Loader>()
                          .Method<&Loader::CopyAllFilesRecursive>()
                          .Method<&Loader::UpdateLuaScriptList>()
                          .Method<&Loader::LuaFileReplace>()
-                         .MethodNamed<+[](Loader::LuaConfig luaConfig) {
-                           return Loader::LuaScriptReplace(luaConfig), luaConfig;
-                         }>("LuaScriptReplace");
+                         .Method<&Loader::LuaScriptReplace>();
 }  // namespace
+
+const bool LuaPackageLoader::kSteps =
+    scenix::Extend<Loader>()
+        .Step<scenix::Overload<void(const LuaPackage&, std::string_view, scenix::InOut<Files>,
+                                    scenix::InOut<Paths>)>(&Loader::LuaFileReplaceInternal)>()
+        .Step<scenix::Overload<void(Text, scenix::InOut<Files>, scenix::InOut<Paths>)>(
+            &Loader::LuaFileReplaceInternal)>()
+        .Step<&Loader::LuaScriptReplaceInternal>();
 
 }  // namespace global

@@ -8,6 +8,7 @@
 #include <vector>
 
 #include "engine/base/ordered_map.h"
+#include "engine/object/method_shape.h"
 
 namespace global {
 
@@ -65,17 +66,21 @@ class LuaPackageLoader {
   // order is the project, each package's common and edition folder, and the project's "Lua/high".
   static std::vector<std::string> LuaFileReplace(const std::vector<std::string>& files);
   // Switches on the scripts that the packages list.
-  static void LuaScriptReplace(LuaConfig& luaConfig);
+  static void LuaScriptReplace(scenix::InOut<LuaConfig> luaConfig);
 
  private:
+  static const bool kSteps;
+
+  using Files = std::set<std::string>;
   using Paths = scenix::OrderedMap<std::string, std::string>;
 
   static void LuaFileReplaceInternal(const LuaPackage& luaPackage, std::string_view subFolder,
-                                     std::set<std::string>& fileSet, Paths& nameToPathDict);
-  static void LuaFileReplaceInternal(Text srcFolder, std::set<std::string>& fileSet,
-                                     Paths& nameToPathDict);
+                                     scenix::InOut<Files> fileSet,
+                                     scenix::InOut<Paths> nameToPathDict);
+  static void LuaFileReplaceInternal(Text srcFolder, scenix::InOut<Files> fileSet,
+                                     scenix::InOut<Paths> nameToPathDict);
   static void LuaScriptReplaceInternal(const LuaPackage& luaPackage, std::string_view subFolder,
-                                       LuaConfig& luaConfig);
+                                       scenix::InOut<LuaConfig> luaConfig);
 };
 
 }  // namespace global

@@ -5,6 +5,7 @@
 #include <string>
 #include <vector>
 
+#include "engine/object/replaceable.h"
 #include "engine/scene/component.h"
 #include "launch/launcher/utils.h"
 
@@ -36,7 +37,8 @@ class ResTag : public scenix::Component {
 
   static std::string ToJson(const scenix::Value& o);
   template <class T>
-  static T ToObj(std::string_view s) {  // throws Error for what is no JSON of a T
+  SCENIX_REPLACEABLE static T ToObj(
+      std::string_view s) {  // throws Error for what is no JSON of a T
     return Launch::Utils::ToObj<T>(s);
   }
 

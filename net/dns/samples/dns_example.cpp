@@ -180,11 +180,20 @@ Routine KelvoDNSExample::TestSwitchStrategy() {
 
 namespace {
 const auto kExample = scenix::Register<KelvoDNSExample, scenix::Component>()
-                          .NoHotfix()
+
                           .Field<&KelvoDNSExample::_testUrl>()
                           .Field<&KelvoDNSExample::_testPostUrl>()
                           .Field<&KelvoDNSExample::_autoRunOnStart>()
                           .Method<&KelvoDNSExample::RunAllTests>();
 }
+
+const bool KelvoDNSExample::kSteps = scenix::Extend<KelvoDNSExample>()
+                                         .Step<&KelvoDNSExample::TestBasicResolve>()
+                                         .Step<&KelvoDNSExample::TestGetRequest>()
+                                         .Step<&KelvoDNSExample::TestPostRequest>()
+                                         .Step<&KelvoDNSExample::TestDNSOnFailureStrategy>()
+                                         .Step<&KelvoDNSExample::TestDNSFixedIntervalStrategy>()
+                                         .Step<&KelvoDNSExample::TestCacheHit>()
+                                         .Step<&KelvoDNSExample::TestSwitchStrategy>();
 
 }  // namespace Kelvo::Network::DNS

@@ -21,6 +21,8 @@ class KelvoDNSExample : public scenix::Component {
   static void Log(const std::string& message);
 
  private:
+  static const bool kSteps;
+
   scenix::Routine RunTests();
   scenix::Routine TestBasicResolve();
   scenix::Routine TestGetRequest();

@@ -210,7 +210,7 @@ void KelvoDNSExamplesV2::TestAllLogLevels() {
 namespace {
 using E = KelvoDNSExamplesV2;
 const auto kKelvoDNSExamplesV2 = scenix::Register<E, scenix::Component>()
-                                     .NoHotfix()
+
                                      .Method<&E::InitializeProduction>()
                                      .Method<&E::InitializeCustom>()
                                      .Method<&E::Example1_HttpGet>()

@@ -192,7 +192,7 @@ void Examples::ReportDownloadStats(int32_t successCount, int32_t failureCount, i
 
 namespace {
 const auto kKelvoDNSProductionExamples = scenix::Register<Examples, scenix::Component>()
-                                             .NoHotfix()
+
                                              .Method<&Examples::InitializeProductionEnvironment>()
                                              .Method<&Examples::ProductionExample1_HttpGet>()
                                              .Method<&Examples::ProductionExample2_HttpsGet>()
@@ -200,7 +200,10 @@ const auto kKelvoDNSProductionExamples = scenix::Register<Examples, scenix::Comp
                                              .Method<&Examples::ProductionExample4_BatchDownload>()
                                              .Method<&Examples::ProductionExample5_ManualDNS>()
                                              .Method<&Examples::ProductionExample6_DNSPrewarm>()
-                                             .Method<&Examples::ProductionExample7_ClearCache>();
+                                             .Method<&Examples::ProductionExample7_ClearCache>()
+                                             .Step<&Examples::HandleRequestError>()
+                                             .Step<&Examples::ReportErrorToAnalytics>()
+                                             .Step<&Examples::ReportDownloadStats>();
 }
 
 }  // namespace global
