@@ -17,9 +17,9 @@ namespace {
 constexpr int32_t kIndentedJson = 1;
 
 template <class T>
-void Inject(const std::vector<InjectionSlot<T>>& slots, ByName<InjectionSlot<T>>& map,
+void Inject(const std::vector<KeyedSlot<T>>& slots, ByName<KeyedSlot<T>>& map,
             const LuaTable& table) {
-  map = std::make_shared<OrderedMap<std::string, InjectionSlot<T>>>();
+  map = std::make_shared<OrderedMap<std::string, KeyedSlot<T>>>();
   AddByName(map, slots, std::identity());
   for (const auto& [name, slot] : *map) table.Set(name, slot.value);
 }
@@ -100,9 +100,9 @@ Registration<T, LuaDrivenComponent> RegisterKeyed() {
 const bool kRecords[] = {
     GameLuaObjectData::RegisterAs("GameLuaObjectData", "GameLuaObjectDataComparer"),
     GameLuaObjectData_3::RegisterAs("GameLuaObjectData_3", "GameLuaObjectDataComparer_3"),
-    RegisterSlot<InjectionSlot<int64_t>>("Injectionlong_3"),
-    RegisterSlot<InjectionSlot<std::string>>("Injectionstring_3"),
-    RegisterSlot<InjectionSlot<double>>("Injectiondouble_3")};
+    RegisterSlot<KeyedSlot<int64_t>>("Injectionlong_3"),
+    RegisterSlot<KeyedSlot<std::string>>("Injectionstring_3"),
+    RegisterSlot<KeyedSlot<double>>("Injectiondouble_3")};
 
 const auto kNew =
     RegisterKeyed<GameLuaBehaviour_New>().Field<&GameLuaBehaviour_New::isStaticType>();

@@ -8,6 +8,10 @@
 
 namespace global {
 
+// For scripts the plain slots of GameLuaBehaviour_3 are classes of their own.
+template <class T>
+struct KeyedSlot : InjectionSlot<T> {};
+
 // A script-driven component whose named objects are one list. It keeps each function that it has
 // found, but for those of contacts.
 template <class Variant>
@@ -44,12 +48,12 @@ class GameLuaBehaviour_3 : public KeyedLuaBehaviour<GameLuaBehaviour_3> {
 
   // All named values in one table. Of one name the last counts: objects, then the lists below.
   scenix::LuaTable luaData;
-  std::vector<InjectionSlot<int64_t>> longObj;
-  std::vector<InjectionSlot<std::string>> stringObj;
-  std::vector<InjectionSlot<double>> doubleObj;
-  ByName<InjectionSlot<int64_t>> longObjDic;
-  ByName<InjectionSlot<std::string>> stringObjDic;
-  ByName<InjectionSlot<double>> doubleObjDic;
+  std::vector<KeyedSlot<int64_t>> longObj;
+  std::vector<KeyedSlot<std::string>> stringObj;
+  std::vector<KeyedSlot<double>> doubleObj;
+  ByName<KeyedSlot<int64_t>> longObjDic;
+  ByName<KeyedSlot<std::string>> stringObjDic;
+  ByName<KeyedSlot<double>> doubleObjDic;
   bool isShowTableV = false;  // for editing tools
 
   static void TrackEvent(const std::string& ev, const std::shared_ptr<scenix::ValueMap>& dic,
