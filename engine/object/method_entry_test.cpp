@@ -26,7 +26,8 @@ extern "C" int AcrossCacheLines();
 namespace scenix {
 namespace {
 
-int Seven() {
+// Tests are compiled with room for a jump, as the game is.
+[[gnu::patchable_function_entry(0)]] int Seven() {
   return 7;
 }
 
