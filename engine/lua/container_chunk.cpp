@@ -81,6 +81,7 @@ ipairs = Walker(ipairs, "__ipairs", function(map) return NumberedStep, map, 0 en
 local walks, latest = setmetatable({}, {__mode = "k"})
 
 local function NextEntry(map, key)
+  if Count(map) == 0 then return nil end
   local walk = walks[map] or {}
   walks[map], latest = walk, map
   if key == nil then
