@@ -53,6 +53,13 @@ bool IsOfKind(const scenix::Value& value) {
          ((*callable)->Type() == &scenix::TypeOf<D>() || (*callable)->Type() == nullptr);
 }
 
+// A script's function is of every kind; this tells what it declares. -1 for all else.
+inline int CountScriptParameters(const scenix::Value& value) {
+  const auto* callable = value.As<std::shared_ptr<const scenix::AnyDelegate>>();
+  const auto function = callable == nullptr ? nullptr : (*callable)->Script();
+  return function == nullptr ? -1 : function->CountParameters();
+}
+
 // Calls a callable as one of kind D. Throws Error when it is of another, and passes on what it
 // throws. The call may drop the callable.
 template <class D, class... A>

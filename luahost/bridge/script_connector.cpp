@@ -38,7 +38,7 @@ void ScriptConnector::CreateLogicScriptInstance() {
     return;
   }
   const scenix::Value creator = AotObjectContainer::GetDelegate(id);
-  if (IsOfKind<Func<1>>(creator)) {
+  if (IsOfKind<Func<1>>(creator) && CountScriptParameters(creator) < 2) {
     _isAsync = false;
     _logicObj = scenix::FromValue<Func<1>>(creator)(scenix::Ref<ScriptConnector>(this));
     OnCreateFinish();

@@ -141,6 +141,23 @@ TEST_F(ScriptConnectorTest, ASlowLogicObjectCatchesUpWhenItIsReady) {
   EXPECT_THAT(calls, ElementsAre("awake", "enable", "start"));
 }
 
+TEST_F(ScriptConnectorTest, AScriptsCreatorOfTwoArgumentsGetsFinish) {
+  scenix::LuaEnv lua;
+  lua.Run(R"(
+    local C = CS.Wexel.AotObjectContainer
+    C.Remove("SlowLogic_CreateInstance")
+    C.Register("SlowLogic_CreateInstance", function(connector, done)
+      finish = done
+      return CS.ConnectorSample.SlowLogic()
+    end, false)
+  )");
+  Make("ConnectorSample.SlowLogic");
+  scenix::FrameLoop::Step(0.01);
+  EXPECT_THAT(calls, IsEmpty());
+  lua.Run("finish()");
+  EXPECT_THAT(calls, ElementsAre("awake", "enable", "start"));
+}
+
 TEST_F(ScriptConnectorTest, FieldsAreFoundByNameAndByPlace) {
   const auto connector = Make("");
   EXPECT_EQ(connector->GetInt(1), 7);
