@@ -162,8 +162,7 @@ void AssetBundleManager::LoadRemote(const List& hc, const std::string& name, con
     Download(record, url, false);
   }
   // The request is yet to be entered: a listener that fails must not leave it unanswered.
-  if (const auto listener = OnTryLoad; listener && !IsInCaching(name))
-    scenix::Guard([&] { listener(name); });
+  if (OnTryLoad && !IsInCaching(name)) scenix::Notify(OnTryLoad, name);
 }
 
 bool AssetBundleManager::IsLocalFile(const std::string& name) {

@@ -17,6 +17,7 @@
 #include "core/config/ab_path_key.h"
 #include "core/logging/log_help_base.h"
 #include "engine/asset/bundle_cache.h"
+#include "engine/base/guard.h"
 #include "engine/base/log.h"
 #include "engine/base/text.h"
 #include "engine/device/device.h"
@@ -91,7 +92,7 @@ bool AssetBundleManager::UseAotObjectContainerInEditor() {
 void AssetBundleManager::SetUseAotObjectContainerInEditor(bool) {}
 
 void AssetBundleManager::OnEvent(const std::string& mark, const scenix::Value& args) {
-  if (on_event) on_event(mark, args);
+  scenix::Notify(on_event, mark, args);
 }
 
 void AssetBundleManager::InitThreadCheckSumResDownloaded() {

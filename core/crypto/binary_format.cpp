@@ -77,7 +77,7 @@ class Writer {
         }
         return;
       case Kind::Shared:
-        if (const Value opened = value.OpenTable(); opened.AsScript() == nullptr) {
+        if (const Value opened = value.OpenTable(); opened.GetKind() != Kind::Shared) {
           return Write(opened, depth);
         }
         [[fallthrough]];

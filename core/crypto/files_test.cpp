@@ -14,6 +14,7 @@
 #include "engine/base/error.h"
 #include "engine/base/file.h"
 #include "engine/base/log_recorder.h"
+#include "engine/lua/lua_env.h"
 #include "engine/object/json.h"
 #include "engine/object/value_cast.h"
 
@@ -95,6 +96,14 @@ TEST(BinaryFormat, DamagedBytesGiveNothingAndOneLogLine) {
   Bytes deep = BinaryFormat::Serialize(scenix::ValueList{});
   for (int i = 0; i < 100'000; ++i) deep.insert(deep.end(), {1, 0, 0, 0, 'a'});
   EXPECT_TRUE(BinaryFormat::Deserialize(deep, 4, INT32_MAX).IsNone());
+}
+
+TEST(BinaryFormat, TakesAScriptsTableAsData) {
+  scenix::LuaEnv lua;
+  const scenix::Value table = lua.Run("return {ids = {1, 0xFFFFFFFFFFFFFFFFULL}}")[0];
+  const scenix::Bytes bytes = BinaryFormat::Serialize(table);
+  EXPECT_EQ(ToText(BinaryFormat::Deserialize(bytes, 0, static_cast<int32_t>(bytes.size()))),
+            R"({"ids":[1,18446744073709551615]})");
 }
 
 TEST(BinaryFormat, RefusesWhatIsNoPlainValue) {

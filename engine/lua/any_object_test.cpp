@@ -155,6 +155,12 @@ TEST_F(AnyObject, CrossesIntoAnotherEnvironmentAndHome) {
     end
     assert(keys == 7)
 
+    table.insert(game, 15)
+    table.sort(game, function(a, b) return a > b end)
+    assert(table.concat(game, " ") == "20 15 10" and select(3, unpack(game)) == 10)
+    assert(table.remove(game) == 10 and next(game.inner) == "numbers")
+    for i, number in ipairs(game) do assert(i <= 2 and number == game[i]) end
+
     local mine = {}
     assert(game.Apply(function(table) table.seen = true return table end, mine) == mine)
     assert(mine.seen and type(game.Apply) == "function")

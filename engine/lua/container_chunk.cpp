@@ -120,9 +120,17 @@ local function Items(container, first, last)
   return items
 end
 
+-- For a table of another environment: what calls the library there.
+local function HomeOf(object)
+  local meta = getmetatable(object)
+  return type(meta) == "table" and rawget(meta, "__library")
+end
+local function NextAtHome(foreign, key) return HomeOf(foreign)(foreign, "next", key) end
+
 local library = {}
 function library.next(container, key)
-  local key, item = (KindOf(container) == "list" and NextItem or NextEntry)(container, key)
+  local kind = KindOf(container)
+  local key, item = (kind == "list" and NextItem or kind and NextEntry or NextAtHome)(container, key)
   return key == nil and {} or {[key] = item}
 end
 function library.unpack(container, first, last)
@@ -147,9 +155,19 @@ function library.sort(list, IsLess)
   native.Reorder(list, places)
 end
 
+for _, name in ipairs {"unpack", "concat", "insert", "sort"} do
+  local OnContainer = library[name]
+  library[name] = function(container, ...)
+    if KindOf(container) then return OnContainer(container, ...) end
+    return HomeOf(container)(container, name, ...)
+  end
+end
+
 -- The only one that the runtime has as a function of scripts, too.
 function table.remove(list, place)
-  if type(list) ~= "userdata" or not KindOf(list) then return remove(list, place) end
+  if type(list) ~= "userdata" then return remove(list, place) end
+  if HomeOf(list) then return HomeOf(list)(list, "remove", place) end
+  if not KindOf(list) then return remove(list, place) end
   local count = Count(list)
   place = place or count
   if place >= 1 and place <= count then return native.RemoveAt(list, place) end

@@ -62,6 +62,21 @@ constexpr char kPairsName[] = "pairs";
 constexpr char kIpairsName[] = "ipairs";
 constexpr char kTostringName[] = "tostring";
 
+// The first argument names a function of the table library, next or unpack.
+int CallLibraryAtHome(lua_State* state) {
+  lua_getglobal(state, "table");
+  lua_pushvalue(state, 2);
+  lua_gettable(state, -2);
+  lua_remove(state, -2);
+  if (lua_isnil(state, -1)) {
+    lua_pop(state, 1);
+    lua_getglobal(state, luaL_checkstring(state, 2));
+  }
+  lua_remove(state, 2);
+  lua_insert(state, 1);
+  return CallAtHome(state);
+}
+
 // Does `work` at the home of the value at `index`, with the arguments from `first` on.
 int SendHome(lua_State* state, int index, int first, lua_CFunction work) {
   const ForeignValue* value = StandInAt(state, index);
@@ -101,6 +116,7 @@ void PushStandInMetatable(lua_State* state) {
       {"__pairs", &Enter<&UseStandIn<&CallGlobalAtHome<kPairsName>>>},
       {"__ipairs", &Enter<&UseStandIn<&CallGlobalAtHome<kIpairsName>>>},
       {"__tostring", &Enter<&UseStandIn<&CallGlobalAtHome<kTostringName>>>},
+      {"__library", &Enter<&UseStandIn<&CallLibraryAtHome>>},
       {"__gc", &EndStandIn},
       {nullptr, nullptr}};
   luaL_register(state, nullptr, functions);

@@ -4,6 +4,7 @@
 #include <iterator>
 #include <lua.hpp>
 
+#include "engine/lua/foreign_value.h"
 #include "engine/lua/view.h"
 
 namespace scenix {
@@ -18,7 +19,9 @@ constexpr char kLibraryKey[] = "scenix.Library";
 std::atomic<lua_CFunction> plainLibrary[std::size(kLibraryNames)];
 
 [[gnu::noinline]] int CallForUserdata(lua_State* state, LibraryFunction function) {
-  if (ContainerTypeAt(state, 1) == nullptr) return plainLibrary[function].load()(state);
+  if (ContainerTypeAt(state, 1) == nullptr && ForeignValue::At(state, 1) == nullptr) {
+    return plainLibrary[function].load()(state);
+  }
   // A compiler that is recording this call counts on an error, which would end the recording. A
   // change of hooks ends it too.
   lua_sethook(state, lua_gethook(state), lua_gethookmask(state), lua_gethookcount(state));

@@ -232,6 +232,23 @@ local function Trace(member, ...)
   io.stderr:write((" "):rep(depth), member.owner.name, ".", member.name, "(", table.concat(texts, ", "), ")\n")
 end
 
+-- Changes a list or map in place.
+local function Change(member, container)
+  local type, way = member.result, UpTo(3)
+  local key = type.key and Make(type.key) or UpTo(#container) + 1
+  local item = Make(type.item)
+  if isTraced then Trace(member, ({[0] = "clear", "remove", "set", "add"})[way], key, item) end
+  if way == 0 then
+    container:Clear()
+  elseif way == 1 then
+    if type.key then container:Remove(key) else container:RemoveAt(key) end
+  elseif way == 2 or type.key then
+    container[key] = item
+  else
+    container:Insert(key, item)
+  end
+end
+
 function Use(member, target)
   target = member.isStatic and member.owner.table or target or ObjectOf(member.owner)
   local result
@@ -254,6 +271,7 @@ function Use(member, target)
       target[member.name] = value
     end
     result = target[member.name]
+    if member.result.item and type(result) == "userdata" and OneIn(2) then Deeper(Change, member, result) end
   end
   return Keep(member.result and classes[member.result.class], result)
 end

@@ -299,12 +299,13 @@ Value detail::RecordToValue(void* made, void (*end)(void*), const Class& type) {
 }
 
 int64_t NumberFromKey(const std::string& key) {
-  int64_t number = 0;
-  const auto [end, error] = std::from_chars(key.data(), key.data() + key.size(), number);
-  if (error != std::errc() || end != key.data() + key.size()) {
-    throw Error("a key is no whole number: " + key);
-  }
-  return number;
+  const auto reads = [&](auto& number) {
+    const auto [end, error] = std::from_chars(key.data(), key.data() + key.size(), number);
+    return error == std::errc() && end == key.data() + key.size();
+  };
+  if (int64_t number = 0; reads(number)) return number;
+  if (uint64_t bits = 0; reads(bits)) return static_cast<int64_t>(bits);
+  throw Error("a key is no whole number: " + key);
 }
 
 void ThrowWrongValue(const char* wanted, const Value& got) {

@@ -41,11 +41,11 @@ Value VersionTask::ToMap() const {
 }
 
 VersionTask VersionTask::Of(const Value& verTask) {
-  const auto* shared = verTask.As<scenix::SharedObject>();
+  const Value map = verTask.OpenTable();
+  const auto* shared = map.As<scenix::SharedObject>();
   if (shared != nullptr && shared->type == &scenix::ClassOf<VersionTask>()) {
     return FromValue<VersionTask>(verTask);
   }
-  const Value map = verTask.OpenTable();
   return {.taskList = TasksOf(map["taskList"]),
           .totalSize = map["totalSize"].ToInt(),
           .fileCount = static_cast<int32_t>(map["fileCount"].ToInt()),

@@ -82,7 +82,7 @@ std::vector<LuaValueInfo> LuaDebugTool::getUserDataInfo(const Value& obj) {
       elements.push_back(Describe(Format("[{0}]", elements.size()), item));
   } else if (const ValueMap* map = opened.AsMap()) {
     for (const auto& [key, item] : *map) elements.push_back(Describe(Format("[{0}]", key), item));
-  } else if (const Instance instance = InstanceOf(obj); instance.type != nullptr) {
+  } else if (const Instance instance = InstanceOf(opened); instance.type != nullptr) {
     const TypeInfo* container = instance.type->GetContainer();
     return container == nullptr ? DescribeMembers(instance)
                                 : getUserDataInfo(container->toValue(instance.address));

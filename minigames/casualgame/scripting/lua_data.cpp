@@ -69,7 +69,8 @@ void LuaData::SerializedValuesRemoveSameKey() {
 
 std::string LuaData::ValueToJson(const Value& value) {
   if (!value.IsNone() && value.GetKind() <= Value::Kind::Text) return ToText(value);
-  const SharedObject* record = value.As<SharedObject>();
+  const Value opened = value.OpenTable();
+  const SharedObject* record = opened.As<SharedObject>();
   const Class* type = record == nullptr ? nullptr : record->type;
   if (type == &ClassOf<Vector2Int>()) return WriteShort(FromValue<Vector2Int>(value));
   if (type == &ClassOf<Vector3Int>()) return WriteShort(FromValue<Vector3Int>(value));
