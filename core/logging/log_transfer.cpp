@@ -7,6 +7,7 @@
 #include "engine/base/error.h"
 #include "engine/base/file.h"
 #include "engine/frame/dispatcher.h"
+#include "engine/object/register.h"
 #include "engine/web/ftp.h"
 #include "engine/web/web_form.h"
 
@@ -50,11 +51,18 @@ void ThreadLogOperator::SendFileToFtp(const std::string& filePath, const std::st
 
 namespace {
 
-scenix::Routine ScenixWebReqAsy(scenix::WebRequestOptions form, LogDebug::Answer callback) {
+SCENIX_REPLACEABLE scenix::Routine ScenixWebReqAsy(std::string uri, std::string fileName,
+                                                   scenix::Bytes data, LogDebug::Answer callback,
+                                                   std::string filedName) {
+  const scenix::WebFormPart file{filedName, fileName, "application/octet-stream", data};
+  scenix::WebRequestOptions form = scenix::MakeMultipartForm(uri, {&file, 1});
+  form.timeoutSeconds = 10;
   const auto request = scenix::WebRequest::Send(std::move(form));
   co_await request;
   if (callback) callback(request);
 }
+
+const auto kUploadStep = scenix::Extend<ThreadLogOperator>().Step<&ScenixWebReqAsy>();
 
 }  // namespace
 
@@ -69,10 +77,7 @@ void ThreadLogOperator::ScenixWebReqPostBytesWithFiled(const std::string& uri,
                                                        const scenix::Bytes& data, int32_t,
                                                        const LogDebug::Answer& callback,
                                                        const std::string& filedName) {
-  const scenix::WebFormPart file{filedName, fileName, "application/octet-stream", data};
-  scenix::WebRequestOptions form = scenix::MakeMultipartForm(uri, {&file, 1});
-  form.timeoutSeconds = 10;
-  scenix::Dispatcher::StartRoutine(ScenixWebReqAsy(std::move(form), callback));
+  scenix::Dispatcher::StartRoutine(ScenixWebReqAsy(uri, fileName, data, callback, filedName));
 }
 
 }  // namespace Druv::Base

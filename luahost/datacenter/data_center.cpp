@@ -4,10 +4,9 @@
 
 #include "engine/base/error.h"
 #include "engine/base/format.h"
+#include "engine/object/register.h"
 
 namespace basetools {
-
-namespace {
 
 class CBaseToolsLib final : public IBaseToolsLib,
                             public std::enable_shared_from_this<CBaseToolsLib> {
@@ -17,21 +16,29 @@ class CBaseToolsLib final : public IBaseToolsLib,
   std::unique_ptr<IResScript2> CreateResScript(uint32_t dwStartID) const override {
     return std::make_unique<CResScript2>(dwStartID, m_dwKey);
   }
-  std::shared_ptr<DataCenterLite::IDataCenterLite> CreateDataCenter() const override {
-    auto center = std::make_shared<DataCenterLite::CDataCenterLite>();
-    center->Init(shared_from_this());
-    return center;
-  }
+  std::shared_ptr<DataCenterLite::IDataCenterLite> CreateDataCenter() const override;
 
  private:
   uint32_t m_dwKey;
 };
 
-}  // namespace
+std::shared_ptr<DataCenterLite::IDataCenterLite> CBaseToolsLib::CreateDataCenter() const {
+  auto center = std::make_shared<DataCenterLite::CDataCenterLite>();
+  center->Init(shared_from_this());
+  return center;
+}
 
 std::shared_ptr<IBaseToolsLib> CBaseToolsExporter::CreateBaseToolsLib(uint32_t dwKey) {
   return std::make_shared<CBaseToolsLib>(dwKey);
 }
+
+namespace {
+const auto kIBaseToolsLib =
+    scenix::Register<IBaseToolsLib>().Step<&IBaseToolsLib::CreateDataCenter>();
+const auto kCBaseToolsLib = scenix::Register<CBaseToolsLib, IBaseToolsLib>();
+const auto kCBaseToolsExporter =
+    scenix::Register<CBaseToolsExporter>().Step<&CBaseToolsExporter::CreateBaseToolsLib>();
+}  // namespace
 
 namespace DataCenterLite {
 
