@@ -7,6 +7,7 @@
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>
 
+#include "engine/base/log_recorder.h"
 #include "engine/frame/frame_loop.h"
 #include "engine/lua/lua_env.h"
 #include "engine/object/register.h"
@@ -192,6 +193,19 @@ TEST_F(HotfixSteps, CallsBetweenSourcesOfOneBatchAreReplaced) {
     assert(table.concat(pushed, " ") == "one two")
   )"),
             "");
+}
+
+TEST_F(HotfixSteps, AStepThatFailsOnTheLogsThreadEndsNeitherTheProcessNorTheShutdown) {
+  LogRecorder log;
+  EXPECT_EQ(Run(R"(
+    local Base = CS.Druv.Base
+    hotfix(Base.ThreadLogOperator, "WriteFile", function() error "broken patch" end)
+    Base.LogDebug.Instance.EnableLogFile = true
+    Base.LogDebug.Instance:HandleLog("one", "", 0)
+    Base.LogDebug.Instance:Destroy()
+  )"),
+            "");
+  EXPECT_THAT(log.Take(), testing::ElementsAre(testing::HasSubstr("broken patch")));
 }
 
 }  // namespace

@@ -11,6 +11,7 @@
 #include "engine/base/gzip.h"
 #include "engine/base/text.h"
 #include "engine/frame/dispatcher.h"
+#include "engine/lua/script_lock.h"
 
 namespace Druv::Base {
 
@@ -29,7 +30,7 @@ void LogReader::ReadFile(const std::string& filePath, const Callback& callback,
   readingFileSet_.push_back(std::move(info));
   if (reading_) return;
   if (readThread_.joinable()) readThread_.join();  // it is past its last step
-  readThread_ = std::thread(&LogReader::ThreadReadingFile, this);
+  readThread_ = std::thread([this] { scenix::Guard([&] { ThreadReadingFile(); }); });
   reading_ = true;
 }
 
@@ -92,6 +93,7 @@ void LogReader::Destroy() {
     readingFileSet_.clear();
     ending.swap(readThread_);
   }
+  const scenix::ScriptLock::Pause pause;  // the thread may be waiting to run a replaced step
   if (ending.joinable()) ending.join();
 }
 

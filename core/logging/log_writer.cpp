@@ -9,6 +9,9 @@
 #include <string_view>
 #include <utility>
 
+#include "engine/base/guard.h"
+#include "engine/lua/script_lock.h"
+
 namespace Druv::Base {
 
 namespace {
@@ -35,7 +38,9 @@ void LogWriter::PushLog(std::string_view logString, std::string_view stackTrace,
   std::lock_guard lock(logSetLock_);
   if (bDestroyLog_ || logSet_.size() >= limit) return;
   logSet_.push_back(std::move(info));
-  if (!writeThread_.joinable()) writeThread_ = std::thread(&LogWriter::ThreadWriteFile, this);
+  if (!writeThread_.joinable()) {
+    writeThread_ = std::thread([this] { scenix::Guard([&] { ThreadWriteFile(); }); });
+  }
 }
 
 void LogWriter::ThreadWriteFile() {
@@ -91,6 +96,7 @@ void LogWriter::Destroy() {
     ending.swap(writeThread_);
   }
   destroyed_.notify_all();
+  const scenix::ScriptLock::Pause pause;  // the thread may be waiting to run a replaced step
   if (ending.joinable()) ending.join();
   file_.Close();
 }
