@@ -11,6 +11,7 @@
 #include "core/config/utility_tool.h"
 #include "engine/draw/camera.h"
 #include "engine/ui/graphics/image.h"
+#include "engine/ui/text/font.h"
 #include "engine/ui/text/text.h"
 #include "pools/game_object_info.h"
 #include "ui/sprites/sprite_assets.h"
@@ -49,6 +50,8 @@ class Bubbles : public TestBattle {
 };
 
 TEST_F(Bubbles, ALineFitsItsTextAndLivesAsLongAsItsLongerCurve) {
+  const auto line = manager->collection->bubbles.at(0)->GetSceneObject();
+  line->GetComponentInChildren<UIText>(Include::Inactive)->SetFont(Create<Font>());  // of frames
   const auto size = [&](size_t letters) {  // each is 10 wide and 20 high
     manager->Show(RoleOf(0)->node, std::string(letters, 'a'));
     Pass(kFrame);
