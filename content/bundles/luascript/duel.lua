@@ -1,6 +1,7 @@
 -- A battle that the server has fought. Its report is described to the battle player, which loads
 -- what it needs, replays it, and tells what happens.
 local GameObjectPool = CS.Druv.Base.GameObjectPool
+local pictures = require "pictures"
 
 local HERO, GUARD = 0, 6  -- their positions, which are their ids too
 local FIGHTERS = {
@@ -34,6 +35,10 @@ function duel.Fight(onOver)
     player:RegisterLoadingCompleteHandler(function() player:Play() end)
     player:RegisterOnHpChangedHandler(function(damage, from, to)
       print(FIGHTERS[from].name .. " takes " .. damage .. " health from " .. FIGHTERS[to].name)
+    end)
+    -- The timeline's own event, a moment after the hit, with its caster and targets.
+    player:RegisterOnLuaCallbackHandler(function(event)
+      if event == ("struck#%d#%d"):format(HERO, GUARD) then pictures.Take "duel" end
     end)
     player:RegisterBattleEventHandler(function(event)
       if event ~= "BattleEnd" then return end
