@@ -6,6 +6,7 @@
 #include <vector>
 
 #include "engine/object/given.h"
+#include "engine/object/replaceable.h"
 #include "engine/timeline/director.h"
 
 // What all kinds of tracks in a skill's timeline have in common. A kind is three classes:
@@ -73,8 +74,8 @@ class BattleClip : public scenix::ClipAsset {
  public:
   using Node = scenix::Ref<BattleActorNode>;
 
-  scenix::Playable CreatePlayable(scenix::Ref<scenix::Director> director,
-                                  double duration) override {
+  SCENIX_REPLACEABLE scenix::Playable CreatePlayable(scenix::Ref<scenix::Director> director,
+                                                     double duration) override {
     const auto behaviour = std::make_shared<Behaviour>(scenix::Given(template_));
     Fill(*behaviour, *director);
     return {behaviour, duration};

@@ -387,6 +387,16 @@ TEST_F(TracksTest, AnActionWithoutTargetsDoesNotTurnTheCasterBefore) {
   EXPECT_EQ(CardOf(kCaster)->GetTransform()->GetLocalRotation(), scenix::kNoRotation);
 }
 
+TEST_F(TracksTest, ScriptsCanReplaceWhatAClipPlays) {
+  Add<HudTrack, HudClip>(0, 1);
+  AddEvent(0, "still played");
+  RunScript("hotfix(CS.HudClip, 'CreatePlayable', function() error 'replaced' end)");
+  Cast({{7}});
+  RunScript("hotfix(CS.HudClip, 'CreatePlayable', nil)");
+  EXPECT_THAT(TakeErrors(), ElementsAre(HasSubstr("replaced")));
+  EXPECT_THAT(Heard(), ElementsAre("still played"));
+}
+
 TEST_F(TracksTest, ScriptsCanReplaceAMomentOfABehaviour) {
   Add<GraynessTrack, GraynessClip>(0, 1);
   RunScript(
