@@ -25,13 +25,20 @@ void StateButton::SetState(double state) {
 
 void StateButton::OnPointerDown(const PointerData& eventData) {
   UISelectable::OnPointerDown(eventData);
+  isHeld_ = true;
   GetTransform()->SetLocalScale(Vector3(pressedSize));
 }
 
 void StateButton::OnPointerUp(const PointerData& eventData) {
+  isHeld_ = false;
   GetTransform()->SetLocalScale(Vector3(1));
   UISelectable::OnPointerUp(eventData);
   if (!eventData->dragging) Raise(onClick);
+}
+
+void StateButton::OnDisable() {
+  UISelectable::OnDisable();
+  if (std::exchange(isHeld_, false)) GetTransform()->SetLocalScale(Vector3(1));
 }
 
 namespace {

@@ -15,6 +15,7 @@ class StateButton : public scenix::UISelectable {
 
   void OnPointerDown(const scenix::PointerData& eventData) override;
   void OnPointerUp(const scenix::PointerData& eventData) override;
+  void OnDisable() override;  // one that is held gets its size back
 
   scenix::WidgetEvent<> onClick = scenix::MakeEvent<>();
   State curState = State::Normal;
@@ -24,6 +25,9 @@ class StateButton : public scenix::UISelectable {
   // What the present look has replaced; negative and absent for nothing.
   float oldOpacity = -1;
   scenix::Ref<scenix::Sprite> oldSprite;
+
+ private:
+  bool isHeld_ = false;
 };
 
 }  // namespace Druv::UI

@@ -110,6 +110,10 @@ void DragUIController::OnPointerUp(const PointerData&) {
   isEnter = false;
 }
 
+void DragUIController::OnDisable() {
+  isEnter = false;
+}
+
 std::optional<Vector2> DragUIController::PlaceInParent(const PointerEvent& event) const {
   if (!parentRectTransform) return std::nullopt;
   return parentRectTransform->ScreenToLocal(event.position, event.GetPressCamera());

@@ -54,6 +54,7 @@ class DragUIController : public scenix::Component,
   void OnDrag(const scenix::PointerData& data) override;
   void OnPointerUp(const scenix::PointerData& data) override;
   void Start() override;
+  void OnDisable() override;  // counts as the release
 
   scenix::Ref<scenix::UIRectangle> targetObject;  // the panel; absent: its own rectangle
   scenix::Ref<scenix::UIRectangle> parentRectTransform;

@@ -53,6 +53,47 @@ TEST_F(DragTest, OneIsDraggedAtATime) {
   EXPECT_EQ(SlotOf(left), "0");
 }
 
+TEST_F(DragTest, ADragThatIsCutShortPutsItsElementBackAndBlocksNoOther) {
+  for (const char* script : {
+           "function Midway() card.sceneObject:SetActive(false) end",
+           "function Midway() card.enabled = false end",
+           "card.onBeginDrag = function() card.sceneObject:SetActive(false) end",
+           "card.onEndDrag = function() error 'careless' end",
+       }) {
+    for (const auto& card : {AddCard(0), Ref<Draggable>(AddCard<DraggableImage>(100))}) {
+      SCOPED_TRACE(script);
+      LuaEnv env;
+      env.GetGlobals().Set("card", card);
+      env.Run(script);
+      const Ref<SceneObject> slot = card->GetSceneObject()->GetParent();
+      const size_t onCanvas = canvas->GetTransform()->GetChildCount();
+      const Vector2 start = card->GetTransform()->GetPosition();
+      Press(start);
+      MoveTo(start + Vector2(0, 200));
+      env.Run("if Midway then Midway() end");
+      Release();
+      EXPECT_FALSE(Draggable::curDraggable);
+      EXPECT_EQ(SlotOf(card), slot->GetName());
+      EXPECT_TRUE(card->GetSceneObject()->GetComponent<UIImage>()->raycastTarget);
+      EXPECT_EQ(canvas->GetTransform()->GetChildCount(), onCanvas);
+      DestroyImmediate(slot);
+    }
+  }
+  EXPECT_EQ(log.Take().size(), 2u);  // "careless"
+}
+
+TEST_F(DragTest, AZoneAlsoTakesWhatItHidesOnAccepting) {
+  const auto card = AddCard(0);
+  AddImage("Zone", {0, 200, 100, 100})->AddComponent<DropZone>()->onAccept = [&](auto) {
+    card->GetSceneObject()->SetActive(false);
+    return true;
+  };
+  Step();
+  Swipe({50, 50}, {50, 250});
+  EXPECT_EQ(SlotOf(card), "Zone");
+  EXPECT_FALSE(Draggable::curDraggable);
+}
+
 TEST_F(DragTest, ZoneTakesWhatItAccepts) {
   const auto card = AddCard(0);
   AddImage("Zone", {0, 200, 100, 100})->AddComponent<DropZone>()->onAccept = [](auto) {
@@ -138,6 +179,14 @@ TEST_F(DragTest, JoystickWalksRunsAndLocks) {
   Step(5);
   EXPECT_EQ(last, "run 0 1");
   Tap({150, 150});
+  EXPECT_EQ(last, "end");
+
+  Press({150, 150});
+  MoveTo({300, 155});
+  base->SetActive(false);
+  Release();
+  base->SetActive(true);
+  Step();
   EXPECT_EQ(last, "end");
 }
 

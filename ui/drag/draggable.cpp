@@ -1,5 +1,6 @@
 #include "ui/drag/draggable.h"
 
+#include "engine/base/guard.h"
 #include "engine/draw/camera.h"
 #include "engine/draw/sprite.h"
 #include "engine/object/given.h"
@@ -58,6 +59,7 @@ void Draggable::OnBeginDrag(const PointerData& eventData) {
     return;
   }
   if (onBeginDrag) onBeginDrag();
+  if (!m_bDragEnable) return;  // the handler has hidden it
   CancelDragging(nullptr);
   curDraggable = this;
   AfterBeginDrag(eventData);
@@ -76,7 +78,7 @@ void Draggable::OnDrop(const PointerData& eventData) {
 
 void Draggable::OnEndDrag(const PointerData& eventData) {
   if (!m_bDragEnable) return;
-  if (onEndDrag) onEndDrag();
+  if (onEndDrag) Guard([&] { onEndDrag(); }, this);
   if (IsAlive()) AfterEndDrag(eventData);
 }
 
@@ -100,7 +102,7 @@ void Draggable::AfterDrag(const PointerData& eventData) {
 
 void Draggable::AfterEndDrag(const PointerData&) {
   _CancelDragging();
-  curDraggable = nullptr;
+  if (curDraggable.Get() == this) curDraggable = nullptr;
 }
 
 void Draggable::AfterDrop(const Ref<Draggable>& dropObj, const PointerData&) {
@@ -122,6 +124,11 @@ void Draggable::_CancelDragging() {
 
 void Draggable::Awake() {
   m_CanvasGroup = GetSceneObject()->GetComponent<UICanvasGroup>();
+}
+
+void Draggable::OnDisable() {
+  m_bDragEnable = false;
+  CancelDragging(this);
 }
 
 void Draggable::OnDestroy() {
@@ -159,10 +166,15 @@ void DraggableImage::AfterDrag(const PointerData& eventData) {
 void DraggableImage::AfterEndDrag(const PointerData&) {
   Destroy(std::exchange(m_goReplace, nullptr));
   GetSceneObject()->SetActive(true);
-  curDraggable = nullptr;
+  if (curDraggable.Get() == this) curDraggable = nullptr;
 }
 
 void DraggableImage::AfterDrop(const Ref<Draggable>&, const PointerData&) {}
+
+void DraggableImage::OnDisable() {
+  Draggable::OnDisable();
+  Destroy(std::exchange(m_goReplace, nullptr));
+}
 
 void DraggableImage::OnDestroy() {
   Draggable::OnDestroy();
@@ -171,9 +183,13 @@ void DraggableImage::OnDestroy() {
 
 void DropZone::OnDrop(const PointerData& eventData) {
   const Ref<Draggable> dragged = Draggable::Of(eventData);
-  if (!dragged || !dragged->IsAcceptedBy(onAccept)) return;
+  if (!dragged) return;
+  const bool isLifted = bool(dragged->parentToReturnTo);
+  if (!dragged->IsAcceptedBy(onAccept) || !dragged) return;
   dragged->parentToReturnTo = GetTransform();
   dragged->siblingIndex = 0;
+  // Hidden by the handler, its drag is over already.
+  if (isLifted && !dragged->IsDragEnable()) dragged->_CancelDragging();
 }
 
 void DropZone::OnDestroy() {

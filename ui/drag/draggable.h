@@ -44,6 +44,7 @@ class Draggable : public scenix::Component,
   void _CancelDragging();
 
   void Awake() override;
+  void OnDisable() override;  // cancels its drag, of whose end nobody would tell it
   void OnDestroy() override;
 
   // Where it goes at the end of its drag.
@@ -69,6 +70,7 @@ class DraggableImage : public Draggable {
   void AfterEndDrag(const scenix::PointerData& eventData) override;
   void AfterDrop(const scenix::Ref<Draggable>& dropObj,
                  const scenix::PointerData& eventData) override;
+  void OnDisable() override;
   void OnDestroy() override;
 
   scenix::Ref<scenix::SceneObject> m_goReplace;

@@ -1,5 +1,7 @@
 #include "ui/drag/joystick.h"
 
+#include <utility>
+
 #include "engine/device/device.h"
 #include "engine/frame/time.h"
 #include "engine/math/vectors.h"
@@ -33,7 +35,12 @@ void Joystick::Update() {
   if (m_IsDrag) Raise(isInside ? m_OnWalk : m_OnRun, m_DrageOffset);
 }
 
+void Joystick::OnDisable() {
+  if (std::exchange(isHeld_, false) && m_IsDrag) ForceEnd();
+}
+
 void Joystick::OnBeginDrag(const PointerData&) {
+  isHeld_ = true;
   OnBeginDragEvent();
 }
 
@@ -43,6 +50,7 @@ void Joystick::OnDrag(const PointerData& eventData) {
 }
 
 void Joystick::OnEndDrag(const PointerData&) {
+  isHeld_ = false;
   OnEndDragEvent();
 }
 

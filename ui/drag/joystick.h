@@ -41,6 +41,7 @@ class Joystick : public scenix::Component,
 
   void Start() override;
   void Update() override;
+  void OnDisable() override;  // ends the move of a finger, whose release won't come here
 
   float sensitive = 0.15f;  // the steps that a direction is snapped to, and the dead zone
   scenix::WidgetEvent<> m_OnBeginMove = scenix::MakeEvent<>();
@@ -73,6 +74,7 @@ class Joystick : public scenix::Component,
   bool IsThumbForward() const;
   void Rest();
 
+  bool isHeld_ = false;  // by a finger
   scenix::Vector3 m_OriginalPos{0};
   scenix::Vector2 m_DrageOffset{0};  // the direction: of length 1, or 0
 };
