@@ -74,7 +74,12 @@ void ScrollRectTable::Refresh(int begin, int end) {
     Scroll(0, true);
   } else {
     begin = Clamp(begin, currFirstIndex, currFirstIndex + pageSize);
-    DoRefresh(begin, end == -1 ? std::min(begin + pageSize, recordCount) : end);
+    if (end == -1) {
+      end = std::min(begin + pageSize, recordCount);
+      // Also the views of records that were removed, which go out of sight by this.
+      for (const Slot& slot : slots_) end = std::max(end, slot.index);
+    }
+    DoRefresh(begin, end);
   }
   CheckShowEmpty();
 }

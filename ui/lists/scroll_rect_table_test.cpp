@@ -133,6 +133,24 @@ TEST_F(ScrollRectTableTest, RecordsComeAndGo) {
   EXPECT_TRUE(list->emptyItem->IsActiveSelf());
 }
 
+TEST_F(ScrollRectTableTest, NoViewOfARemovedRecordStaysInSight) {
+  Run(R"(function InSight()
+           local names = {}
+           for _, view in ipairs(list.repositionTileList) do
+             if view.transform.localPosition.x > -10000 then names[#names + 1] = view.data end
+           end
+           return table.concat(names, " ")
+         end
+         list.onItemRender = function(view, n, record) view.data = record.name end)");
+  Fill(5);
+  for (const char* left : {"r3 r4 r5", "r5", ""}) {
+    TestScreen::Step();
+    Run("list:RemoveDataAt(0); list:RemoveDataAt(0); list:Refresh(0, -1)");
+    TestScreen::Step();
+    EXPECT_EQ(Run("return InSight()"), left);
+  }
+}
+
 TEST_F(ScrollRectTableTest, EveryLayoutScrollsToTheRecordAskedFor) {
   using Direction = ScrollRectTable::Direction;
   list->padding = {10, 10};
