@@ -84,6 +84,14 @@ void WorldCamera::RemoveInputEvent() {
                             Bind<&WorldCamera::OnTouchEnded>(Ref(this)));
 }
 
+void WorldCamera::OnEnable() {
+  if (min_ && IsAutoMoving()) CheckStopTouchWhenAutoMoving();
+}
+
+void WorldCamera::OnDisable() {
+  GiveEventsBack();
+}
+
 void WorldCamera::OnDestroy() {
   RemoveInputEvent();
 }
@@ -113,10 +121,19 @@ void WorldCamera::InitViewCenter(Ref<Camera> camera1) {
 }
 
 void WorldCamera::CheckStopTouchWhenAutoMoving() {
-  if (!stopUITouchWhenAutoMoving || !eventSystemObj) return;
-  if (const auto events = eventSystemObj->GetComponent<scenix::UIEventSystem>()) {
-    events->SetEnabled(AllowTouchWhenMovingOrZooming || !IsAutoMoving());
-  }
+  const Ref<scenix::UIEventSystem> events =
+      stopUITouchWhenAutoMoving && eventSystemObj
+          ? eventSystemObj->GetComponent<scenix::UIEventSystem>()
+          : nullptr;
+  if (events != heldEvents_) GiveEventsBack();
+  if (!events) return;
+  const bool holds = IsAutoMoving() && !AllowTouchWhenMovingOrZooming && IsActiveAndEnabled();
+  heldEvents_ = holds ? events : nullptr;
+  events->SetEnabled(!holds);
+}
+
+void WorldCamera::GiveEventsBack() {
+  if (const auto events = std::exchange(heldEvents_, nullptr)) events->SetEnabled(true);
 }
 
 Vector3 WorldCamera::GetTouchTerrainPos(Ref<Camera> camera, float x, float y) {

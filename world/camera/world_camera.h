@@ -13,6 +13,10 @@
 #include "world/camera/camera_maths.h"
 #include "world/input/listeners.h"
 
+namespace scenix {
+class UIEventSystem;
+}
+
 namespace Druv::Script {
 
 class IInputManager;
@@ -65,7 +69,9 @@ class WorldCamera : public scenix::Component {
 
   WorldCamera();
 
+  void OnEnable() override;
   void Update() override;
+  void OnDisable() override;  // an animation rests, and the UI has its events back meanwhile
   void OnDestroy() override;
 
   // Setting up.
@@ -192,6 +198,7 @@ class WorldCamera : public scenix::Component {
   void InitParam();
   std::shared_ptr<cameraInfoItem> FindPreset(const std::string& id);
   void CheckStopTouchWhenAutoMoving();
+  void GiveEventsBack();
   std::array<Range, 2> GetBounds() const noexcept;
   scenix::Vector2 ClampToBounds(const scenix::Vector2& point) const noexcept;
   std::optional<scenix::Vector2> GroundUnder(const scenix::Vector2& screenPoint);
@@ -225,7 +232,8 @@ class WorldCamera : public scenix::Component {
   void ReportMotion();
 
   scenix::Ref<scenix::Camera> camera_;
-  std::weak_ptr<IInputManager> input_;  // that it listens to
+  std::weak_ptr<IInputManager> input_;             // that it listens to
+  scenix::Ref<scenix::UIEventSystem> heldEvents_;  // that it has switched off
   scenix::Vector2 viewCenter_ = kNoPoint2;
   float viewDistance_ = 0;
   std::shared_ptr<cameraInfoItem> limitMin_, min_, limitMax_;

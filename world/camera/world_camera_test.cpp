@@ -209,6 +209,26 @@ TEST_F(WorldCameraTest, AnAnimatedMoveKeepsTouchesAwayAndASecondCutsItShort) {
   EXPECT_TRUE(UIEventSystem::GetCurrent());
 }
 
+TEST_F(WorldCameraTest, TheUIGetsItsEventsBackHoweverAnAnimationIsLeft) {
+  Run(R"(
+    local Events = CS.scenix.UIEventSystem
+    view:ViewTerrainPos(9, 0, 100)
+    view.stopUITouchWhenAutoMoving = false
+    Step(6)
+    assert(Events.current)
+    view.stopUITouchWhenAutoMoving = true
+
+    view:SetCameraDxf(18000, 1000)
+    assert(not Events.current)
+    view.enabled = false
+    assert(Events.current)
+    view.enabled = true
+    assert(not Events.current))");
+  Destroy(view);
+  Step();
+  EXPECT_TRUE(UIEventSystem::GetCurrent());
+}
+
 TEST_F(WorldCameraTest, AnAnimatedZoomRunsToItsEndBeforeAnother) {
   Run(R"(
     view:SetCameraDxf(18000, -999, Count)
