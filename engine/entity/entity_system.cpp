@@ -8,14 +8,6 @@
 
 namespace scenix {
 
-namespace {
-
-const Class* ClassOfSystem(const std::shared_ptr<EntitySystem>& system) {
-  return Class::OfObject(typeid(*system));
-}
-
-}  // namespace
-
 EntityWorld& EntitySystem::GetWorld() const {
   if (world_ == nullptr) throw NullReference("the system is in no world of entities");
   return *world_;
@@ -33,20 +25,10 @@ void SystemGroup::OnUpdate() {
   }
 }
 
-void SystemGroup::Sort() {
-  std::ranges::stable_sort(members_, {}, [](const auto& system) {
-    const Class* type = ClassOfSystem(system);
-    return std::pair(!system->GetPlace().isFirst, type ? type->GetFullName() : std::string());
-  });
-  for (auto next = members_.begin(); next != members_.end(); ++next) {
-    const auto ready = std::find_if(next, members_.end(), [&](const auto& system) {
-      const Class* after = system->GetPlace().after;
-      return after == nullptr ||
-             std::ranges::find(next, members_.end(), after, &ClassOfSystem) == members_.end();
-    });
-    if (ready == members_.end()) return Log::Error("systems of entities wait for each other");
-    std::rotate(next, ready, ready + 1);
-  }
+void SystemGroup::Insert(std::shared_ptr<EntitySystem> system) {
+  const auto rankOf = [](const auto& member) { return member->GetPlace().rank; };
+  const auto place = std::ranges::upper_bound(members_, rankOf(system), {}, rankOf);
+  members_.insert(place, std::move(system));
 }
 
 namespace {

@@ -15,11 +15,12 @@ class EntityWorld;
 // a callback is logged and ends that call only. Main thread.
 class EntitySystem : public std::enable_shared_from_this<EntitySystem> {
  public:
-  // Where it runs. Those of a group that are in no order among each other run by their names.
+  // Where it runs: within its group a lower rank comes first, then the system that was made
+  // earlier. Those that every default world has come into being together, by their ranks, so each
+  // needs a rank of its own.
   struct Place {
     const Class* group = nullptr;  // null: SimulationGroup
-    const Class* after = nullptr;  // of the same group; ignored when the world has none
-    bool isFirst = false;
+    int rank = 0;
   };
 
   virtual ~EntitySystem() = default;
@@ -50,7 +51,7 @@ class SystemGroup : public EntitySystem {
  private:
   friend class EntityWorld;
 
-  void Sort();
+  void Insert(std::shared_ptr<EntitySystem> system);
 
   std::vector<std::shared_ptr<EntitySystem>> members_;
 };

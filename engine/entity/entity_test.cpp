@@ -84,29 +84,32 @@ TEST(EntityStore, CommandsChangeItLaterAndChunksTellOfChanges) {
 
 std::string notes;
 
-template <char kName, class Group, class After = void>
+template <char kName, class Group, int kRank = 0>
 struct Noting : EntitySystem {
-  Place GetPlace() const override { return {&ClassOf<Group>(), &ClassOf<After>()}; }
+  Place GetPlace() const override { return {&ClassOf<Group>(), kRank}; }
   void OnUpdate() override { notes += kName; }
   void OnDestroy() override { notes += {'~', kName}; }
 };
 using Late = Noting<'l', PresentationGroup>;
 using Zed = Noting<'z', SimulationGroup>;
-using Abe = Noting<'a', SimulationGroup, Zed>;
+using Abe = Noting<'a', SimulationGroup, 1>;
+using Bea = Noting<'b', SimulationGroup>;
 const auto kLate = Register<Late, EntitySystem>("Test.Late");
 const auto kZed = Register<Zed, EntitySystem>("Test.Zed");
 const auto kAbe = Register<Abe, EntitySystem>("Test.Abe");
+const auto kBea = Register<Bea, EntitySystem>("Test.Bea");
 
 TEST(EntityWorld, TheFrameRunsItsSystemsInTheirPlaces) {
   const auto world = EntityWorld::CreateDefault("test");
   world->GetOrCreate<Late>();
   world->GetOrCreate<Abe>();
   world->GetOrCreate<Zed>();
+  world->GetOrCreate<Bea>();
   FrameLoop::Step(0.1);
   world->Find<Late>()->Enabled = false;
   FrameLoop::Step(0.1);
   FrameLoop::Reset();
-  EXPECT_EQ(notes, "zalza~z~a~l");
+  EXPECT_EQ(notes, "zbalzba~b~z~a~l");
   EXPECT_FALSE(EntityWorld::GetDefault());
 }
 

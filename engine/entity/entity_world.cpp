@@ -1,6 +1,7 @@
 #include "engine/entity/entity_world.h"
 
 #include <algorithm>
+#include <map>
 #include <utility>
 
 #include "engine/base/guard.h"
@@ -20,7 +21,6 @@ std::vector<const Class*> AutomaticSystems() {
       types.push_back(type);
     }
   }
-  std::ranges::sort(types, {}, &Class::GetFullName);
   return types;
 }
 
@@ -87,22 +87,23 @@ EntityWorld::System EntityWorld::GetOrCreateSystem(const Class& type) {
 }
 
 void EntityWorld::Add(const std::vector<const Class*>& types) {
-  std::vector<System> made;
+  std::map<int, std::pair<const Class*, System>> made;  // by rank
   for (const Class* type : types) {
     if (!type->IsA(ClassOf<EntitySystem>())) {
       throw Error(type->GetFullName() + " is no system of entities");
     }
-    made.push_back(FromValue<System>(type->CreateShared()));
-    made.back()->world_ = this;
-    systems_.emplace_back(type, made.back());
-  }
-  for (const System& system : made) {
-    if (const auto group = GroupOf(*system)) {
-      group->members_.push_back(system);
-      group->Sort();
+    const auto system = FromValue<System>(type->CreateShared());
+    const auto [other, isNew] = made.try_emplace(system->GetPlace().rank, type, system);
+    if (!isNew) {
+      throw Error(Format("{0} and {1} have the same rank, so nothing tells which comes first",
+                         other->second.first->GetFullName(), type->GetFullName()));
     }
   }
-  for (const System& system : made) Guard([&] { system->OnCreate(); });
+  for (const auto& [rank, entry] : made) systems_.emplace_back(entry).second->world_ = this;
+  for (const auto& [rank, entry] : made) {
+    if (const auto group = GroupOf(*entry.second)) group->Insert(entry.second);
+  }
+  for (const auto& [rank, entry] : made) Guard([&system = *entry.second] { system.OnCreate(); });
 }
 
 std::shared_ptr<SystemGroup> EntityWorld::GroupOf(const EntitySystem& system) const {

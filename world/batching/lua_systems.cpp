@@ -17,9 +17,18 @@ void LuaPointCloudProcessor::PinLuaTable(PinnedArray positionsTable, PinnedArray
                                          PinnedArray loadQueueTable, PinnedArray unLoadQueueTable,
                                          LuaFunction luaFillParamFunc,
                                          LuaFunction luaSyncPointFunc) {
-  Pin({positionsTable, radiusTable, resViewIdxTable, lodLoadWords, resViewInLevelRangeWords,
-       resViewInLowLevelWords, sandLevelSize, processParam, loadQueueTable, unLoadQueueTable,
-       luaFillParamFunc, luaSyncPointFunc});
+  Pin({.positions = positionsTable,
+       .sizes = radiusTable,
+       .views = resViewIdxTable,
+       .loaded = lodLoadWords,
+       .wanted = resViewInLevelRangeWords,
+       .leftOut = resViewInLowLevelWords,
+       .distances = sandLevelSize,
+       .parameters = processParam,
+       .loadQueue = loadQueueTable,
+       .unloadQueue = unLoadQueueTable,
+       .fillParameters = luaFillParamFunc,
+       .onResults = luaSyncPointFunc});
 }
 
 bool LuaPointCloudProcessor::CheckPointCollision(int testPosX, int testPosY, float testRadius) {
@@ -58,8 +67,14 @@ void LuaEntityMovementSystem::PinLuaTable(
     PinnedArray moveNodeTable, PinnedArray validNodeIndicesTable, PinnedArray positionsTable,
     PinnedArray stateMasksTable, PinnedArray entitiesIndexerTable, LuaFunction luaFillParamFunc,
     PinnedArray entitieParamTable, PinnedArray resultQueueTable) {
-  Pin({moveNodeTable, validNodeIndicesTable, positionsTable, stateMasksTable, entitiesIndexerTable,
-       luaFillParamFunc, entitieParamTable, resultQueueTable});
+  Pin({.records = moveNodeTable,
+       .recordStarts = validNodeIndicesTable,
+       .positions = positionsTable,
+       .stateMasks = stateMasksTable,
+       .indexer = entitiesIndexerTable,
+       .fillParameters = luaFillParamFunc,
+       .parameters = entitieParamTable,
+       .resultQueue = resultQueueTable});
 }
 
 void LuaEntityMovementSystem::Clear() {
@@ -88,9 +103,18 @@ void LuaEntityCulling::PinLuaTable(PinnedArray positionsTable, PinnedArray scale
                                    LuaFunction fillEntitiesParamFunc, PinnedArray loadQueueTable,
                                    PinnedArray unLoadQueueTable, PinnedArray innerLodChangedTable,
                                    PinnedArray entitieParamTable) {
-  Pin({positionsTable, scalesTable, radiusTable, lodRangesTable, stateMasks, parentEntitiesTable,
-       entitiesIndexerTable, fillEntitiesParamFunc, loadQueueTable, unLoadQueueTable,
-       innerLodChangedTable, entitieParamTable});
+  Pin({.positions = positionsTable,
+       .scales = scalesTable,
+       .radii = radiusTable,
+       .lodRanges = lodRangesTable,
+       .stateMasks = stateMasks,
+       .parents = parentEntitiesTable,
+       .indexer = entitiesIndexerTable,
+       .fillParameters = fillEntitiesParamFunc,
+       .loadQueue = loadQueueTable,
+       .unloadQueue = unLoadQueueTable,
+       .innerLodQueue = innerLodChangedTable,
+       .parameters = entitieParamTable});
 }
 
 void LuaEntityCulling::Clear() {

@@ -5,6 +5,7 @@
 #include "engine/draw/camera.h"
 #include "engine/entity/entity_world.h"
 #include "engine/object/register.h"
+#include "world/ecs/systems/system_order.h"
 
 namespace Scenix::Entities {
 
@@ -18,6 +19,10 @@ void VegetationSectionSystem::SetTree(std::shared_ptr<QuadTree> tree) {
 
 void VegetationSectionSystem::SetViewLodIndex(int level) {
   GetWorld().GetRenderer().simpleLod = viewLodIndex_ = level;
+}
+
+VegetationSectionSystem::Place VegetationSectionSystem::GetPlace() const {
+  return PlaceIn<scenix::SimulationGroup>(Turn::CullVegetation);
 }
 
 void VegetationSectionSystem::OnUpdate() {
@@ -36,6 +41,10 @@ void VegetationSectionSystem::OnUpdate() {
 
 void VegetationSectionSystem::OnDestroy() {
   SetTree(nullptr);
+}
+
+VegetationCleanupSystem::Place VegetationCleanupSystem::GetPlace() const {
+  return PlaceIn<scenix::SimulationGroup>(Turn::RemoveVegetation);
 }
 
 void VegetationCleanupSystem::OnUpdate() {

@@ -19,6 +19,7 @@ class VegetationSectionSystem : public scenix::EntitySystem {
   // The level of the plants that are drawn; -1: none.
   void SetViewLodIndex(int level);
 
+  Place GetPlace() const override;
   void OnUpdate() override;
   void OnDestroy() override;
 
@@ -38,6 +39,7 @@ struct VegetationCleanupRequestTag {
 
 class VegetationCleanupSystem : public scenix::EntitySystem {
  public:
+  Place GetPlace() const override;
   void OnUpdate() override;
 };
 

@@ -4,11 +4,12 @@
 
 #include "engine/entity/entity_world.h"
 #include "engine/object/register.h"
+#include "world/ecs/systems/system_order.h"
 
 namespace Scenix::Entities {
 
 PreUpdateBarrierSystem::Place PreUpdateBarrierSystem::GetPlace() const {
-  return {.group = &scenix::ClassOf<scenix::InitializationGroup>(), .isFirst = true};
+  return PlaceIn<scenix::InitializationGroup>(Turn::Barrier);
 }
 
 void PreUpdateBarrierSystem::OnUpdate() {

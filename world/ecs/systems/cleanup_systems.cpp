@@ -5,6 +5,7 @@
 #include "engine/object/register.h"
 #include "world/ecs/components.h"
 #include "world/ecs/sprite_render_data.h"
+#include "world/ecs/systems/system_order.h"
 #include "world/labels/vt_text_atlas_shelf.h"
 
 namespace Scenix::Entities {
@@ -33,6 +34,10 @@ void MaterialGcSystem::SetSweepInterval(int sweepInterval) {
   sweepInterval_ = sweepInterval;
 }
 
+MaterialGcSystem::Place MaterialGcSystem::GetPlace() const {
+  return PlaceIn<scenix::SimulationGroup>(Turn::CollectMaterials);
+}
+
 void MaterialGcSystem::OnUpdate() {
   if (++frames_ < sweepInterval_) return;
   frames_ = 0;
@@ -57,6 +62,10 @@ void MaterialGcSystem::Sweep() {
 
 void MaterialGcSystem::OnDestroy() {
   for (const auto& [key, entry] : std::exchange(entries_, {})) DestroyImmediate(entry.material);
+}
+
+VTFontCleanupSystem::Place VTFontCleanupSystem::GetPlace() const {
+  return PlaceIn<scenix::SimulationGroup>(Turn::ReleaseLabels);
 }
 
 void VTFontCleanupSystem::OnUpdate() {

@@ -18,6 +18,7 @@ class MaterialGcSystem : public scenix::EntitySystem {
   bool Exists(int32_t texKey);  // the texture's instance id
   void SetSweepInterval(int sweepInterval);
 
+  Place GetPlace() const override;
   void OnUpdate() override;
   void OnDestroy() override;
 
@@ -38,6 +39,7 @@ class MaterialGcSystem : public scenix::EntitySystem {
 // Lets go of the texts of labels that were destroyed.
 class VTFontCleanupSystem : public scenix::EntitySystem {
  public:
+  Place GetPlace() const override;
   void OnUpdate() override;
   void OnDestroy() override;  // and of those of all others
 

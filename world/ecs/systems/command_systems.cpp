@@ -4,15 +4,15 @@
 #include "engine/object/register.h"
 #include "world/ecs/entity_hybrid_utility.h"
 #include "world/ecs/hybrid_world.h"
+#include "world/ecs/systems/system_order.h"
 
 namespace Scenix::Entities {
 
-using scenix::ClassOf;
 using scenix::PresentationGroup;
 using Place = scenix::EntitySystem::Place;
 
 Place ECBInitSystem::GetPlace() const {
-  return {&ClassOf<scenix::InitializationGroup>()};
+  return PlaceIn<scenix::InitializationGroup>(Turn::OpenCommands);
 }
 
 void ECBInitSystem::OnCreate() {
@@ -42,7 +42,7 @@ void ECBInitSystem::PlayLateUpdateEcb() {
 }
 
 Place ECBUpdatePlaybackSystem::GetPlace() const {
-  return {.group = &ClassOf<scenix::SimulationGroup>(), .isFirst = true};
+  return PlaceIn<scenix::SimulationGroup>(Turn::PlayUpdateCommands);
 }
 
 void ECBUpdatePlaybackSystem::OnUpdate() {
@@ -50,7 +50,7 @@ void ECBUpdatePlaybackSystem::OnUpdate() {
 }
 
 Place ECBLateUpdatePlaybackSystem::GetPlace() const {
-  return {.group = &ClassOf<PresentationGroup>(), .isFirst = true};
+  return PlaceIn<PresentationGroup>(Turn::PlayLateCommands);
 }
 
 void ECBLateUpdatePlaybackSystem::OnUpdate() {
@@ -58,7 +58,7 @@ void ECBLateUpdatePlaybackSystem::OnUpdate() {
 }
 
 Place StructuralChangePresentationSystemGroup::GetPlace() const {
-  return {&ClassOf<PresentationGroup>()};
+  return PlaceIn<PresentationGroup>(Turn::StructuralChanges);
 }
 
 void StructuralChangePresentationSystemGroup::OnUpdate() {
@@ -67,7 +67,7 @@ void StructuralChangePresentationSystemGroup::OnUpdate() {
 }
 
 Place UpdatePresentationSystemGroup::GetPlace() const {
-  return {&ClassOf<PresentationGroup>(), &ClassOf<StructuralChangePresentationSystemGroup>()};
+  return PlaceIn<PresentationGroup>(Turn::Presentation);
 }
 
 namespace {

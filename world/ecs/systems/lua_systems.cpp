@@ -7,12 +7,13 @@
 #include "engine/entity/components.h"
 #include "engine/entity/entity_world.h"
 #include "engine/object/register.h"
+#include "world/ecs/systems/system_order.h"
 
 namespace Scenix::Entities {
 
 using scenix::Camera;
-using scenix::ClassOf;
 using scenix::JobHandle;
+using scenix::PresentationGroup;
 using Place = scenix::EntitySystem::Place;
 
 namespace {
@@ -20,10 +21,6 @@ namespace {
 const scenix::ShaderProperty kCollisions("CollisionsBuffer");
 const scenix::ShaderProperty kCollisionCount("_CollisionLen");
 const scenix::ShaderProperty kBillboard("_BillBordParam");
-
-Place PresentedAfter(const scenix::Class* system) {
-  return {&ClassOf<scenix::PresentationGroup>(), system};
-}
 
 }  // namespace
 
@@ -35,9 +32,18 @@ void LuaPointCloudProcessor::PinLuaTable(PinnedArray positionsTable, PinnedArray
                                          PinnedArray loadQueueTable, PinnedArray unLoadQueueTable,
                                          LuaFunction luaFillParamFunc,
                                          LuaFunction luaSyncPointFunc) {
-  Pin({positionsTable, radiusTable, resViewIdxTable, lodLoadWords, resViewInLevelRangeWords,
-       resViewInLowLevelWords, sandLevelSize, processParam, loadQueueTable, unLoadQueueTable,
-       luaFillParamFunc, luaSyncPointFunc});
+  Pin({.positions = positionsTable,
+       .sizes = radiusTable,
+       .views = resViewIdxTable,
+       .loaded = lodLoadWords,
+       .wanted = resViewInLevelRangeWords,
+       .leftOut = resViewInLowLevelWords,
+       .distances = sandLevelSize,
+       .parameters = processParam,
+       .loadQueue = loadQueueTable,
+       .unloadQueue = unLoadQueueTable,
+       .fillParameters = luaFillParamFunc,
+       .onResults = luaSyncPointFunc});
 }
 
 bool LuaPointCloudProcessor::CheckPointCollision(int testPosX, int testPosY, float testRadius) {
@@ -49,7 +55,7 @@ void LuaPointCloudProcessor::Clear() {
 }
 
 Place LuaPointCloudProcessor::GetPlace() const {
-  return PresentedAfter(nullptr);
+  return PlaceIn<PresentationGroup>(Turn::PointCloud);
 }
 
 void LuaPointCloudProcessor::OnCreate() {
@@ -74,8 +80,14 @@ void LuaEntityMovementSystem::PinLuaTable(
     PinnedArray moveNodeTable, PinnedArray validNodeIndicesTable, PinnedArray positionsTable,
     PinnedArray stateMasksTable, PinnedArray entitiesIndexerTable, LuaFunction luaFillParamFunc,
     PinnedArray entitieParamTable, PinnedArray resultQueueTable) {
-  Pin({moveNodeTable, validNodeIndicesTable, positionsTable, stateMasksTable, entitiesIndexerTable,
-       luaFillParamFunc, entitieParamTable, resultQueueTable});
+  Pin({.records = moveNodeTable,
+       .recordStarts = validNodeIndicesTable,
+       .positions = positionsTable,
+       .stateMasks = stateMasksTable,
+       .indexer = entitiesIndexerTable,
+       .fillParameters = luaFillParamFunc,
+       .parameters = entitieParamTable,
+       .resultQueue = resultQueueTable});
 }
 
 void LuaEntityMovementSystem::Clear() {
@@ -83,7 +95,7 @@ void LuaEntityMovementSystem::Clear() {
 }
 
 Place LuaEntityMovementSystem::GetPlace() const {
-  return PresentedAfter(&ClassOf<LuaPointCloudProcessor>());
+  return PlaceIn<PresentationGroup>(Turn::Movement);
 }
 
 JobHandle LuaEntityMovementSystem::OnUpdate(const JobHandle& inputDeps) {
@@ -108,9 +120,18 @@ void LuaEntityCulling::PinLuaTable(PinnedArray positionsTable, PinnedArray scale
                                    LuaFunction fillEntitiesParamFunc, PinnedArray loadQueueTable,
                                    PinnedArray unLoadQueueTable, PinnedArray innerLodChangedTable,
                                    PinnedArray entitieParamTable) {
-  Pin({positionsTable, scalesTable, radiusTable, lodRangesTable, stateMasks, parentEntitiesTable,
-       entitiesIndexerTable, fillEntitiesParamFunc, loadQueueTable, unLoadQueueTable,
-       innerLodChangedTable, entitieParamTable});
+  Pin({.positions = positionsTable,
+       .scales = scalesTable,
+       .radii = radiusTable,
+       .lodRanges = lodRangesTable,
+       .stateMasks = stateMasks,
+       .parents = parentEntitiesTable,
+       .indexer = entitiesIndexerTable,
+       .fillParameters = fillEntitiesParamFunc,
+       .loadQueue = loadQueueTable,
+       .unloadQueue = unLoadQueueTable,
+       .innerLodQueue = innerLodChangedTable,
+       .parameters = entitieParamTable});
 }
 
 void LuaEntityCulling::Clear() {
@@ -123,7 +144,7 @@ JobHandle LuaEntityCulling::GetLodJobHandle() {
 }
 
 Place LuaEntityCulling::GetPlace() const {
-  return PresentedAfter(&ClassOf<LuaEntityMovementSystem>());
+  return PlaceIn<PresentationGroup>(Turn::Culling);
 }
 
 JobHandle LuaEntityCulling::OnUpdate(const JobHandle& inputDeps) {
@@ -160,8 +181,15 @@ void LuaEntityTransformUpdate::PinLuaTable(
     PinnedArray pixelOffsetsTable, PinnedArray parentEntitiesTable,
     PinnedArray entitiesIndexerTable, PinnedArray hybridEntitiesTable, PinnedArray rotationsTable,
     std::shared_ptr<scenix::TransformList> transformAccessArray) {
-  Pin({positionsTable, stateMasks, scalesTable, pixelOffsetsTable, parentEntitiesTable,
-       entitiesIndexerTable, hybridEntitiesTable, rotationsTable, transformAccessArray});
+  Pin({.positions = positionsTable,
+       .stateMasks = stateMasks,
+       .scales = scalesTable,
+       .offsetWords = pixelOffsetsTable,
+       .parents = parentEntitiesTable,
+       .indexer = entitiesIndexerTable,
+       .engineEntities = hybridEntitiesTable,
+       .yaws = rotationsTable,
+       .transforms = transformAccessArray});
 }
 
 void LuaEntityTransformUpdate::Clear() {
@@ -169,7 +197,7 @@ void LuaEntityTransformUpdate::Clear() {
 }
 
 Place LuaEntityTransformUpdate::GetPlace() const {
-  return PresentedAfter(&ClassOf<LuaEntityCulling>());
+  return PlaceIn<PresentationGroup>(Turn::Placement);
 }
 
 JobHandle LuaEntityTransformUpdate::OnUpdate(const JobHandle& inputDeps) {

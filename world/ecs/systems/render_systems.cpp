@@ -4,11 +4,11 @@
 #include "engine/frame/parallel.h"
 #include "engine/object/register.h"
 #include "world/ecs/systems/command_systems.h"
+#include "world/ecs/systems/system_order.h"
 
 namespace Scenix::Entities {
 
 using scenix::ArchetypeOf;
-using scenix::ClassOf;
 using scenix::EntityChunk;
 using scenix::LinkedEntities;
 using scenix::LocalToWorld;
@@ -16,7 +16,7 @@ using scenix::LocalTransform;
 using Place = scenix::EntitySystem::Place;
 
 Place LocalToWorldSystem::GetPlace() const {
-  return {&ClassOf<scenix::TransformGroup>()};
+  return PlaceIn<scenix::TransformGroup>(Turn::LocalToWorld);
 }
 
 void LocalToWorldSystem::OnUpdate() {
@@ -53,7 +53,7 @@ void LocalToWorldSystem::PlaceChildren() {
 }
 
 Place RenderBoundsUpdateSystem::GetPlace() const {
-  return {&ClassOf<UpdatePresentationSystemGroup>()};
+  return PlaceIn<UpdatePresentationSystemGroup>(Turn::RenderBounds);
 }
 
 void RenderBoundsUpdateSystem::OnUpdate() {
@@ -79,7 +79,7 @@ void RenderBoundsUpdateSystem::OnUpdate() {
 }
 
 Place UpdateHybridChunksStructure::GetPlace() const {
-  return {&ClassOf<StructuralChangePresentationSystemGroup>()};
+  return PlaceIn<StructuralChangePresentationSystemGroup>(Turn::PrepareChunks);
 }
 
 void UpdateHybridChunksStructure::OnUpdate() {
@@ -88,7 +88,7 @@ void UpdateHybridChunksStructure::OnUpdate() {
 }
 
 Place SkinMeshSystem::GetPlace() const {
-  return {&ClassOf<UpdatePresentationSystemGroup>()};
+  return PlaceIn<UpdatePresentationSystemGroup>(Turn::Skins);
 }
 
 void SkinMeshSystem::OnDestroy() {

@@ -3,6 +3,7 @@
 #include "engine/math/vectors.h"
 #include "engine/object/register.h"
 #include "world/ecs/systems/command_systems.h"
+#include "world/ecs/systems/system_order.h"
 
 namespace Scenix::Entities {
 
@@ -64,8 +65,7 @@ void SyncTransformSystem::RemoveSyncTransform(TransformAccessEntity handle) {
 }
 
 SyncTransformSystem::Place SyncTransformSystem::GetPlace() const {
-  return {&scenix::ClassOf<scenix::PresentationGroup>(),
-          &scenix::ClassOf<StructuralChangePresentationSystemGroup>()};
+  return PlaceIn<scenix::PresentationGroup>(Turn::SyncTransforms);
 }
 
 scenix::JobHandle SyncTransformSystem::OnUpdate(const scenix::JobHandle& inputDeps) {
