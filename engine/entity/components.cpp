@@ -17,12 +17,17 @@ Matrix4 LocalTransform::ToMatrix() const noexcept {
 }
 
 namespace {
+const auto kMeshes = Register<RenderMeshArray>();
+const auto kMeshInfo = Register<MaterialMeshInfo>()
+                           .Field<&MaterialMeshInfo::Material>()
+                           .Field<&MaterialMeshInfo::Mesh>()
+                           .Field<&MaterialMeshInfo::SubMesh>();
 const auto kFilter = Register<RenderFilterSettings>()
                          .Field<&RenderFilterSettings::Layer>()
                          .Field<&RenderFilterSettings::SortingOrder>()
                          .Field<&RenderFilterSettings::RenderingLayerMask>()
                          .Field<&RenderFilterSettings::CastShadows>()
                          .Field<&RenderFilterSettings::ReceiveShadows>();
-}
+}  // namespace
 
 }  // namespace scenix

@@ -37,6 +37,10 @@ void PreHeatToggle::InternalToggle() {
   if (IsUsable()) Raise(onValueWillChanged, !m_IsOn);
 }
 
+void PreHeatToggle::Rebuild(int) {}
+void PreHeatToggle::LayoutComplete() {}
+void PreHeatToggle::GraphicUpdateComplete() {}
+
 void PreHeatToggle::OnDidApplyAnimationProperties() {
   if (!graphic) return;
   const bool isVisible = !Approximately(graphic->GetTint().a, 0);
@@ -75,6 +79,9 @@ const auto kPreHeatToggle = Register<PreHeatToggle, UISelectable>()
                                 .Method<&PreHeatToggle::Set>(true)
                                 .Method<&PreHeatToggle::PlayEffect>()
                                 .Method<&PreHeatToggle::InternalToggle>()
+                                .Method<&PreHeatToggle::Rebuild>()
+                                .Method<&PreHeatToggle::LayoutComplete>()
+                                .Method<&PreHeatToggle::GraphicUpdateComplete>()
                                 .Method<&PreHeatToggle::OnDidApplyAnimationProperties>()
                                 .Method<&PreHeatToggle::OnPointerClick>()
                                 .Method<&PreHeatToggle::OnSubmit>();

@@ -20,6 +20,11 @@ class PreHeatToggle : public scenix::UISelectable,
   void Set(bool value, bool sendCallback = true);
   void PlayEffect(bool instant);
   void InternalToggle();
+
+  // Of a canvas's elements; a toggle has nothing to do in them.
+  void Rebuild(int executing);
+  void LayoutComplete();
+  void GraphicUpdateComplete();
   // A value that a clip has written and the mark doesn't show yet is set properly.
   void OnDidApplyAnimationProperties() override;
 

@@ -40,6 +40,9 @@ void DragOnScreen::OnEndDrag(const PointerData&) {
   Raise(m_OnEndDrag);
 }
 
+void DragOnScreen::OnPointerUp(const PointerData&) {}
+void DragOnScreen::OnPointerExit(const PointerData&) {}
+
 void DragOnScreen::OnDisable() {
   OnEndDrag(nullptr);
 }
@@ -75,7 +78,9 @@ const auto kDragOnScreen = Register<DragOnScreen, Component>()
                                .Method<&DragOnScreen::ReturnOrignalPos>()
                                .Method<&DragOnScreen::OnBeginDrag>()
                                .Method<&DragOnScreen::OnDrag>()
-                               .Method<&DragOnScreen::OnEndDrag>();
+                               .Method<&DragOnScreen::OnEndDrag>()
+                               .Method<&DragOnScreen::OnPointerUp>()
+                               .Method<&DragOnScreen::OnPointerExit>();
 }  // namespace
 
 }  // namespace Druv::UI

@@ -11,7 +11,9 @@ namespace Druv::UI {
 class DragOnScreen : public scenix::Component,
                      public scenix::BeginDragHandler,
                      public scenix::DragHandler,
-                     public scenix::EndDragHandler {
+                     public scenix::UpHandler,
+                     public scenix::EndDragHandler,
+                     public scenix::ExitHandler {
  public:
   static constexpr int kNoPointer = -1;
 
@@ -20,6 +22,8 @@ class DragOnScreen : public scenix::Component,
   void OnBeginDrag(const scenix::PointerData& eventData) override;
   void OnDrag(const scenix::PointerData& eventData) override;
   void OnEndDrag(const scenix::PointerData& eventData) override;
+  void OnPointerUp(const scenix::PointerData& eventData) override;  // these two do nothing
+  void OnPointerExit(const scenix::PointerData& eventData) override;
   void Awake() override;
   void OnDisable() override;  // ends a drag, also when there is none
 

@@ -192,6 +192,9 @@ void DropZone::OnDrop(const PointerData& eventData) {
   if (isLifted && !dragged->IsDragEnable()) dragged->_CancelDragging();
 }
 
+void DropZone::OnPointerEnter(const PointerData&) {}
+void DropZone::OnPointerExit(const PointerData&) {}
+
 void DropZone::OnDestroy() {
   onAccept = nullptr;
 }
@@ -230,8 +233,11 @@ const auto kDraggableImage = Register<DraggableImage, Draggable>()
                                  .Method<&DraggableImage::AfterDrag>()
                                  .Method<&DraggableImage::AfterEndDrag>()
                                  .Method<&DraggableImage::AfterDrop>();
-const auto kDropZone =
-    Register<DropZone, Component>().Field<&DropZone::onAccept>().Method<&DropZone::OnDrop>();
+const auto kDropZone = Register<DropZone, Component>()
+                           .Field<&DropZone::onAccept>()
+                           .Method<&DropZone::OnDrop>()
+                           .Method<&DropZone::OnPointerEnter>()
+                           .Method<&DropZone::OnPointerExit>();
 }  // namespace
 
 }  // namespace Druv::UI

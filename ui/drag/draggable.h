@@ -77,9 +77,14 @@ class DraggableImage : public Draggable {
 };
 
 // Takes a dropped element that it accepts as its first child.
-class DropZone : public scenix::Component, public scenix::DropHandler {
+class DropZone : public scenix::Component,
+                 public scenix::DropHandler,
+                 public scenix::EnterHandler,
+                 public scenix::ExitHandler {
  public:
   void OnDrop(const scenix::PointerData& eventData) override;
+  void OnPointerEnter(const scenix::PointerData& eventData) override;  // these two do nothing
+  void OnPointerExit(const scenix::PointerData& eventData) override;
   void OnDestroy() override;
 
   Draggable::Accept onAccept;

@@ -47,7 +47,8 @@ void CompassImage::OnPopulateMesh(const SharedMesh& toFill) {
 
 void CompassImage::GenerateFilledSprite(const SharedMesh& toFill, bool /*preserveAspect*/) {
   Given(toFill).Clear();
-  const Rect area = GetDrawnArea(false);
+  const Vector4 edges = GetDrawingDimensions(false);
+  const Rect area{edges.x, edges.y, edges.z - edges.x, edges.w - edges.y};
   const Ref<Sprite> sprite = GetOverrideSprite();
   const Rect uv = sprite ? sprite->GetOuterUv() : Rect();
   const float start = glm::fract(m_Offset - m_Range / 2), end = glm::fract(m_Offset + m_Range / 2);
@@ -58,6 +59,11 @@ void CompassImage::GenerateFilledSprite(const SharedMesh& toFill, bool /*preserv
   const float seam = Clamp01((1 - start) / m_Range);
   AddQuad(toFill, StripOf(area, 0, seam), white, StripOf(uv, start, 1));
   AddQuad(toFill, StripOf(area, seam, 1), white, StripOf(uv, 0, end));
+}
+
+Vector4 CompassImage::GetDrawingDimensions(bool shouldPreserveAspect) const {
+  const Rect area = GetDrawnArea(shouldPreserveAspect);
+  return {area.Min(), area.Max()};
 }
 
 void CompassImage::AddQuad(const SharedMesh& vertexHelper,

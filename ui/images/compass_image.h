@@ -24,6 +24,10 @@ class CompassImage : public scenix::UIImage {
   // Writing these doesn't rebuild the mesh.
   float m_Offset = 0;
   float m_Range = 0;
+
+ private:
+  // Left, bottom, right, top.
+  scenix::Vector4 GetDrawingDimensions(bool shouldPreserveAspect) const;
 };
 
 }  // namespace Druv::UI

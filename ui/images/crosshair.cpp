@@ -33,8 +33,8 @@ void Crosshair::CreateImgs() {
     const auto image = images.emplace_back(arm->AddComponent<UIImage>());
     image->SetSprite(m_CrosshairSprite);
     image->raycastTarget = false;
-    SetPivot(*image->GetRectangle(), i);
-    SetPosOfImg(*arm->GetTransform(), i);
+    SetPivot(image->GetRectangle(), i);
+    SetPosOfImg(arm->GetTransform(), i);
     image->SetNativeSize();
   }
   if (!middleImage) return;
@@ -93,24 +93,24 @@ void Crosshair::Update() {
   SetPosOfAllImages();
 }
 
-void Crosshair::SetPivot(UIRectangle& arm, int i) const {
-  arm.SetPivot(!isPistol ? pivot : i == 0 ? Vector2(0, 0.5f) : Vector2(0.5f, 0));
+void Crosshair::SetPivot(Ref<UIRectangle> arm, int i) const {
+  arm->SetPivot(!isPistol ? pivot : i == 0 ? Vector2(0, 0.5f) : Vector2(0.5f, 0));
 }
 
-void Crosshair::SetPosOfImg(Transform& imgTransform, int i) const {
+void Crosshair::SetPosOfImg(Ref<Transform> imgTransform, int i) const {
   const int degrees = i * 360 / std::max(m_CrosshairCount, 1) + 90;
   const Quaternion rotation = FromEuler({0, 0, degrees});
-  imgTransform.SetLocalRotation(isPistol && i == 0 ? rotation * FromEuler({0, 0, 90}) : rotation);
+  imgTransform->SetLocalRotation(isPistol && i == 0 ? rotation * FromEuler({0, 0, 90}) : rotation);
   const Transform& own = *GetTransform();
   const Vector3 direction = own.GetRotation() * (rotation * Vector3(0, 1, 0));
   const float distance =
       m_AdditionalFireSpace + crosshairStartSpace + m_NowSpead * immutedSpaceMultiplier;
-  imgTransform.SetPosition(own.GetPosition() + direction * distance);
+  imgTransform->SetPosition(own.GetPosition() + direction * distance);
 }
 
 void Crosshair::SetPosOfAllImages() const {
   for (int i = 0; i < m_CrosshairCount && i < std::ssize(images); ++i) {
-    if (images[i]) SetPosOfImg(*images[i]->GetTransform(), i);
+    if (images[i]) SetPosOfImg(images[i]->GetTransform(), i);
   }
 }
 

@@ -51,8 +51,8 @@ class Crosshair : public scenix::Component {
   float crossHairChangeRate = 10;
 
  private:
-  void SetPivot(scenix::UIRectangle& arm, int i) const;
-  void SetPosOfImg(scenix::Transform& imgTransform, int i) const;
+  void SetPivot(scenix::Ref<scenix::UIRectangle> arm, int i) const;
+  void SetPosOfImg(scenix::Ref<scenix::Transform> imgTransform, int i) const;
   void SetPosOfAllImages() const;
   void SetAlphaColor(float alpha) const;
 };

@@ -25,12 +25,13 @@ float BackgroundRepeater3D::GetBackgroundHeight() const {
 void BackgroundRepeater3D::Start() {
   tileSize_ = {GetBackgroundWidth(), GetBackgroundHeight()};
   for (int row = 0; row < numberOfRows && numberOfColumns > 0; ++row) {
-    auto& tiles = backgrounds.emplace_back();
+    backgrounds.AddRow();
     for (int column = 0; column < numberOfColumns; ++column) {
       const Vector2 cell(column - (numberOfColumns - 1) / 2, row - (numberOfRows - 1) / 2);
       const auto tile =
           SceneObject::Instantiate(backgroundPrefab, backgroundPrefab->GetTransform()->GetParent());
-      tiles.emplace_back(tile->GetTransform())->SetPosition({cell * tileSize_, 0});
+      tile->GetTransform()->SetPosition({cell * tileSize_, 0});
+      backgrounds.Add(tile->GetTransform());
     }
   }
   if (!CameraOperationSmooth) return;
@@ -66,40 +67,45 @@ void BackgroundRepeater3D::UpdateBg(Vector3) {
 
 void BackgroundRepeater3D::RepositionBackgroundsHorizontally(float cameraMoveDistanceX) {
   if (cameraMoveDistanceX == 0) return;
-  const bool isRight = cameraMoveDistanceX > 0;
-  for (auto& row : backgrounds) {
-    const Vector3 edge = (isRight ? row.back() : row.front())->GetPosition();
-    (isRight ? row.front() : row.back())
-        ->SetPosition(edge + Vector3(isRight ? tileSize_.x : -tileSize_.x, 0, 0));
-    std::ranges::rotate(row, isRight ? row.begin() + 1 : row.end() - 1);
+  for (int row = 0; row < backgrounds.Count(TileGrid::kRow); ++row) {
+    backgrounds.Wrap(TileGrid::kRow, row, cameraMoveDistanceX > 0, {tileSize_.x, 0, 0});
+    cameraMoveDistanceX > 0 ? ShiftLeft(row) : ShiftRight(row);
   }
-}
-
-void BackgroundRepeater3D::RepositionBackgroundsVertically(float cameraMoveDistanceY) {
-  if (cameraMoveDistanceY == 0 || backgrounds.empty()) return;
-  const bool isUp = cameraMoveDistanceY > 0;
-  const auto& edge = isUp ? backgrounds.back() : backgrounds.front();
-  const auto& moved = isUp ? backgrounds.front() : backgrounds.back();
-  for (size_t column = 0; column < moved.size(); ++column) {
-    moved[column]->SetPosition(edge[column]->GetPosition() +
-                               Vector3(0, isUp ? tileSize_.y : -tileSize_.y, 0));
-  }
-  std::ranges::rotate(backgrounds, isUp ? backgrounds.begin() + 1 : backgrounds.end() - 1);
 }
 
 void BackgroundRepeater3D::RepositionBackgroundsHorizontallyAll(float cameraMoveDistanceX,
                                                                 int mul) {
-  Jump({glm::sign(cameraMoveDistanceX) * tileSize_.x * mul * numberOfRows, 0, 0});
+  backgrounds.MoveAll(Vector3(tileSize_.x, 0, 0) *
+                      (glm::sign(cameraMoveDistanceX) * mul * numberOfRows));
+}
+
+void BackgroundRepeater3D::RepositionBackgroundsVertically(float cameraMoveDistanceY) {
+  if (cameraMoveDistanceY == 0) return;
+  for (int col = 0; col < backgrounds.Count(TileGrid::kColumn); ++col) {
+    backgrounds.Wrap(TileGrid::kColumn, col, cameraMoveDistanceY > 0, {0, tileSize_.y, 0});
+    cameraMoveDistanceY > 0 ? ShiftDown(col) : ShiftUp(col);
+  }
 }
 
 void BackgroundRepeater3D::RepositionBackgroundsVerticallyAll(float cameraMoveDistanceY, int mul) {
-  Jump({0, glm::sign(cameraMoveDistanceY) * tileSize_.y * mul * numberOfColumns, 0});
+  backgrounds.MoveAll(Vector3(0, tileSize_.y, 0) *
+                      (glm::sign(cameraMoveDistanceY) * mul * numberOfColumns));
 }
 
-void BackgroundRepeater3D::Jump(const Vector3& way) {
-  for (const auto& row : backgrounds) {
-    for (const Ref<Transform>& tile : row) tile->SetPosition(tile->GetPosition() + way);
-  }
+void BackgroundRepeater3D::ShiftLeft(int row) {
+  backgrounds.Rotate(TileGrid::kRow, row, true);
+}
+
+void BackgroundRepeater3D::ShiftRight(int row) {
+  backgrounds.Rotate(TileGrid::kRow, row, false);
+}
+
+void BackgroundRepeater3D::ShiftDown(int col) {
+  backgrounds.Rotate(TileGrid::kColumn, col, true);
+}
+
+void BackgroundRepeater3D::ShiftUp(int col) {
+  backgrounds.Rotate(TileGrid::kColumn, col, false);
 }
 
 namespace {

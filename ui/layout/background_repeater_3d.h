@@ -4,6 +4,7 @@
 
 #include "engine/rig/camera_panner.h"
 #include "engine/scene/scene_object.h"
+#include "ui/layout/tile_grid.h"
 
 namespace scenix {
 class Camera;
@@ -36,10 +37,12 @@ class BackgroundRepeater3D : public scenix::Component {
 
  private:
   scenix::Vector3 GetViewCenter() const;
-  void Jump(const scenix::Vector3& way);
+  void ShiftLeft(int row);
+  void ShiftRight(int row);
+  void ShiftDown(int col);
+  void ShiftUp(int col);
 
-  // By row from the lowest, then by column from the left.
-  std::vector<std::vector<scenix::Ref<scenix::Transform>>> backgrounds;
+  TileGrid backgrounds;  // from the lower left corner
   scenix::Vector2 tileSize_{0};
   scenix::Ref<scenix::Camera> mainCamera;
   scenix::Vector2 remindPos{0};  // the camera's way that came to no whole tile yet

@@ -162,6 +162,10 @@ void ScrollRectTable::PreRender(const Item& item, int index) {
     return callback.Call(Item(item), index + 1,
                          index < recordCount ? GetRecord(index + 1) : LuaReference());
   }
+  onLocalPreRender(item);
+}
+
+void ScrollRectTable::onLocalPreRender(const Item& item) {
   Transform& place = *item->GetTransform();
   const Vector3 position = place.GetLocalPosition();
   place.SetLocalPosition({kOutOfSight, position.y, position.z});
@@ -175,12 +179,14 @@ void ScrollRectTable::RenderItem() {
       Render();
     }
   } else {
-    for (int left = CeilToInt(renderPerFrames); left > 0 && !renderQueue_.empty(); --left) Render();
+    const int64_t turns = std::min<int64_t>(CeilToInt(renderPerFrames), std::ssize(renderQueue_));
+    for (int64_t turn = 0; turn < turns; ++turn) Render();
   }
   if (const LuaFunction callback = onItemRenderComplete) callback.Call();
 }
 
 void ScrollRectTable::Render() {
+  if (renderQueue_.empty()) return;
   const auto [view, index] = renderQueue_.front();
   renderQueue_.pop_front();
   const int n = index + 1;

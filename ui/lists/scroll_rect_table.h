@@ -138,6 +138,7 @@ class ScrollRectTable : public scenix::Component {
   scenix::LuaFunction FindReport(scenix::LuaFunction& kept, const char* name);
 
   Item GetItemAndSetPreRender(int currIndex, int newIndex);
+  void onLocalPreRender(const Item& item);
   void RenderItem();
   void Render();
 

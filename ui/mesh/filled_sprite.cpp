@@ -54,6 +54,26 @@ Pixel RoundedToEven(const scenix::Color& color) {
 
 }  // namespace
 
+float FilledSprite::GetFillAmount() const {
+  return m_FillAmount;
+}
+
+bool FilledSprite::GetFillClockwise() const {
+  return m_FillClockwise;
+}
+
+scenix::Color FilledSprite::GetColor() const {
+  return m_Color;
+}
+
+int32_t FilledSprite::currentVertCount() const {
+  return static_cast<int32_t>(m_Positions.size());
+}
+
+int32_t FilledSprite::currentIndexCount() const {
+  return static_cast<int32_t>(m_Indicies.size());
+}
+
 void FilledSprite::SetFillAmount(float amount) {
   amount = scenix::Clamp01(amount);
   if (std::exchange(m_FillAmount, amount) != amount) OnPopulateMesh();
@@ -97,7 +117,7 @@ void FilledSprite::GenerateFilledSprite() {
   const Pixel color = RoundedToEven(m_Color);
   if (m_FillAmount >= 1) {
     const Rect all{0, 0, 1, 1};
-    return AddCorners(CornersOf(area, all).data(), color, CornersOf(picture, all).data());
+    return AddQuad(CornersOf(area, all), color, CornersOf(picture, all));
   }
   for (int quarter = 0; quarter < 4; ++quarter) {
     const Rect part{quarter < 2 ? 0 : 0.5f, quarter == 0 || quarter == 3 ? 0 : 0.5f, 0.5f, 0.5f};
@@ -106,13 +126,13 @@ void FilledSprite::GenerateFilledSprite() {
     const int turn = (quarter + static_cast<int>(fillDirection) % 4) % 4;
     const float share = 4 * m_FillAmount - static_cast<float>(m_FillClockwise ? turn : 3 - turn);
     if (RadialCut(positions, uvs, scenix::Clamp01(share), m_FillClockwise, (quarter + 2) % 4)) {
-      AddCorners(positions.data(), color, uvs.data());
+      AddQuad(positions, color, uvs);
     }
   }
 }
 
-bool FilledSprite::RadialCut(Corners& positions, Corners& uvs, float share, bool invert,
-                             int corner) {
+bool FilledSprite::RadialCut(scenix::InOut<Corners> positions, scenix::InOut<Corners> uvs,
+                             float share, bool invert, int corner) {
   if (share < kNothing) return false;
   if (corner % 2 == 1) invert = !invert;
   if (!invert && share > 1 - kNothing) return true;
@@ -137,14 +157,10 @@ void FilledSprite::FillMesh() {
 void FilledSprite::AddQuad(const std::vector<Vector3>& positions, const Pixel& color,
                            const std::vector<Vector3>& uvs) {
   if (positions.size() < 4 || uvs.size() < 4) throw scenix::Error("a quad needs four corners");
-  AddCorners(positions.data(), color, uvs.data());
-}
-
-void FilledSprite::AddCorners(const Vector3* positions, const Pixel& color, const Vector3* uvs) {
   const int32_t first = currentVertCount();
-  m_Positions.insert(m_Positions.end(), positions, positions + 4);
+  m_Positions.insert(m_Positions.end(), positions.begin(), positions.begin() + 4);
   m_Colors.insert(m_Colors.end(), 4, color);
-  m_Uvs.insert(m_Uvs.end(), uvs, uvs + 4);
+  m_Uvs.insert(m_Uvs.end(), uvs.begin(), uvs.begin() + 4);
   AddTriangle(first, first + 1, first + 2);
   AddTriangle(first + 2, first + 3, first);
 }

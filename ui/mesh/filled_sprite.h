@@ -1,11 +1,11 @@
 #pragma once
 
-#include <array>
 #include <cstdint>
 #include <vector>
 
 #include "engine/draw/renderer.h"
 #include "engine/draw/sprite.h"
+#include "engine/object/method_shape.h"
 
 namespace Druv::Render {
 
@@ -16,13 +16,13 @@ enum class FillDirection { Bottom, Right, Top, Left };
 class FilledSprite : public scenix::Component {
  public:
   // From the lower left corner, clockwise.
-  using Corners = std::array<scenix::Vector3, 4>;
+  using Corners = std::vector<scenix::Vector3>;
 
-  float GetFillAmount() const { return m_FillAmount; }
+  float GetFillAmount() const;
   void SetFillAmount(float amount);  // cut to [0, 1]
-  bool GetFillClockwise() const { return m_FillClockwise; }
+  bool GetFillClockwise() const;
   void SetFillClockwise(bool clockwise);
-  scenix::Color GetColor() const { return m_Color; }
+  scenix::Color GetColor() const;
   void SetColor(const scenix::Color& color);
 
   void Init();
@@ -31,8 +31,8 @@ class FilledSprite : public scenix::Component {
   void AddQuad(const std::vector<scenix::Vector3>& positions, const scenix::Pixel& color,
                const std::vector<scenix::Vector3>& uvs);  // throws Error without four of each
   void AddTriangle(int32_t i0, int32_t i1, int32_t i2);
-  int32_t currentVertCount() const { return static_cast<int32_t>(m_Positions.size()); }
-  int32_t currentIndexCount() const { return static_cast<int32_t>(m_Indicies.size()); }
+  int32_t currentVertCount() const;
+  int32_t currentIndexCount() const;
 
   void Awake() override;
 
@@ -44,10 +44,9 @@ class FilledSprite : public scenix::Component {
 
  private:
   void GenerateFilledSprite();
-  void AddCorners(const scenix::Vector3* positions, const scenix::Pixel& color,
-                  const scenix::Vector3* uvs);
   // Cuts a quarter down to its share, around `corner`. False when nothing is left of it.
-  static bool RadialCut(Corners& positions, Corners& uvs, float share, bool invert, int corner);
+  static bool RadialCut(scenix::InOut<Corners> positions, scenix::InOut<Corners> uvs, float share,
+                        bool invert, int corner);
 
   scenix::Ref<scenix::MeshRenderer> m_MeshRenderer;
   scenix::Ref<scenix::MeshFilter> m_MeshFilter;

@@ -15,18 +15,6 @@ using Helper = BezierAnimationHelper;
 using scenix::Log;
 using scenix::Vector3;
 
-// What all targets of a request share.
-struct Helper::Request {
-  float duration;
-  const Speed& speedCurve1;
-  const Speed& speedCurve2;
-  float interval;
-  const Radii& randRadius;
-  const Callback& callback;
-  bool isLocalPos;
-  float delay;
-};
-
 namespace {
 
 constexpr int32_t kLengthSteps = 1000;
@@ -64,9 +52,9 @@ void Helper::AddBezierPath(Target target, const Points& points, float duration,
                            const Speed& speedCurve1, const Speed& speedCurve2, int32_t spawnCount,
                            float interval, const Radii& randRadius, const Callback& callback,
                            bool isLocalPos, float delay) {
-  const Request request{duration,   speedCurve1, speedCurve2, interval,
-                        randRadius, callback,    isLocalPos,  delay};
-  DealNativeInner(AddBezierPathInner(nullptr, target, points, spawnCount, request));
+  DealNativeInner(AddBezierPathInner(nullptr, target, points, duration, speedCurve1, speedCurve2,
+                                     spawnCount, interval, randRadius, callback, isLocalPos,
+                                     delay));
 }
 
 void Helper::AddAnimByMulGoBezierPath(const Targets& targets, const Points& points, float duration,
@@ -74,11 +62,10 @@ void Helper::AddAnimByMulGoBezierPath(const Targets& targets, const Points& poin
                                       int32_t spawnCount, float interval, const Radii& randRadius,
                                       const Callback& callback, bool isLocalPos, float delay) {
   if (!targets) throw scenix::NullReference("there are no objects to fly");
-  const Request request{duration,   speedCurve1, speedCurve2, interval,
-                        randRadius, callback,    isLocalPos,  delay};
   Group group;
   for (const Target& target : *targets)
-    group = AddBezierPathInner(group, target, points, spawnCount, request);
+    group = AddBezierPathInner(group, target, points, duration, speedCurve1, speedCurve2,
+                               spawnCount, interval, randRadius, callback, isLocalPos, delay);
   DealNativeInner(group);
 }
 
@@ -95,12 +82,11 @@ void Helper::AddAnimByMulGoMulBezierPath(const Targets& targets, const Points& s
       copies.size() != count) {
     return Log::Error("需要控制的物体数量和路线条数不一致！或者为0");
   }
-  const Request request{duration,   speedCurve1, speedCurve2, interval,
-                        randRadius, callback,    isLocalPos,  delay};
   Group group;
   for (size_t i = 0; i < count; ++i) {
     const Points points = std::vector{(*startPoints)[i], Vector3(0), (*endPoints)[i]};
-    group = AddBezierPathInner(group, (*targets)[i], points, copies[i], request);
+    group = AddBezierPathInner(group, (*targets)[i], points, duration, speedCurve1, speedCurve2,
+                               copies[i], interval, randRadius, callback, isLocalPos, delay);
   }
   DealNativeInner(group);
 }
@@ -141,8 +127,11 @@ void Helper::AddAnimByMulGoMulBezierPathAndCurveType(
 }
 
 Helper::Group Helper::AddBezierPathInner(Group group, Target target, const Points& points,
-                                         int32_t spawnCount, const Request& request) {
-  if (!target || spawnCount < 1 || !(request.duration > 0) || !points || points->size() != 3) {
+                                         float duration, const Speed& speedCurve1,
+                                         const Speed& speedCurve2, int32_t spawnCount,
+                                         float interval, const Radii& randRadius,
+                                         const Callback& callback, bool isLocalPos, float delay) {
+  if (!target || spawnCount < 1 || !(duration > 0) || !points || points->size() != 3) {
     Log::Error("参数错误！检测路径点是否是3个点，动画时间是否大于0");
     return group;
   }
@@ -150,32 +139,32 @@ Helper::Group Helper::AddBezierPathInner(Group group, Target target, const Point
     group = std::make_shared<BezierAnimationGroup>();
     group->groupId = GenerateId();
   }
-  group->isLocalPos = request.isLocalPos;
-  group->finishCallBack = request.callback;
+  group->isLocalPos = isLocalPos;
+  group->finishCallBack = callback;
   group->spawnCount += spawnCount;
 
   BezierAnimationInfo model;
   model.groupId = group->groupId;
   model.paths = *points;
-  model.speedCurve1 = request.speedCurve1;
-  model.speedCurve2 = request.speedCurve2;
-  model.duration = request.duration;
-  const bool bends = request.randRadius.size() == 2;
+  model.speedCurve1 = speedCurve1;
+  model.speedCurve2 = speedCurve2;
+  model.duration = duration;
+  const bool bends = randRadius.size() == 2;
   if (!bends) SplitByLength(model);
 
   for (int32_t i = 0; i < spawnCount; ++i) {
     const auto info = std::make_shared<BezierAnimationInfo>(model);
     info->spawnIndex = group->curSpawnIndex++;
-    info->delayStartTime = static_cast<float>(i) * request.interval + request.delay;
+    info->delayStartTime = static_cast<float>(i) * interval + delay;
     info->isClone = i > 0;
     info->selfTransform = info->isClone ? CopyOf(*target) : target;
     if (info->delayStartTime > 0) info->selfTransform->GetSceneObject()->SetActive(false);
     if (bends) {
-      const Radii& ring = request.randRadius;
+      const Radii& ring = randRadius;
       info->paths[1] = info->paths[0] + Vector3(GetRandomPointInCircle(ring[0], ring[1]), 0);
       SplitByLength(*info);
     }
-    Place(*info->selfTransform, info->paths[0], request.isLocalPos);
+    Place(*info->selfTransform, info->paths[0], isLocalPos);
     group->bezierAnimationInfos.push_back(info);
   }
   BezierAnimationGroups.Set(group->groupId, group);
@@ -219,7 +208,7 @@ void Helper::DoUpdate(float deltaTime) {
       if (info->IsFlying() && info->selfTransform)
         info->selfTransform->GetSceneObject()->SetActive(true);
     }
-    ScheduleBezierJob(*group);
+    ScheduleBezierJob(group);
     group->groupExeTime += deltaTime;
   }
 }
@@ -239,7 +228,8 @@ void Helper::Finish(const std::shared_ptr<BezierAnimationInfo>& info) {
   BezierAnimationGroups.Erase(info->groupId);
 }
 
-void Helper::ScheduleBezierJob(BezierAnimationGroup& group) {
+void Helper::ScheduleBezierJob(const Group& flights) {
+  BezierAnimationGroup& group = *flights;
   const BezierJob job{group.pNativeArray1, group.pNativeArray2, group.pNativeArray3,
                       group.tNativeArray, group.isLocalPos};
   const auto work = [&](int begin, int end) {

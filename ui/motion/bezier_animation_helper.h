@@ -86,15 +86,15 @@ class BezierAnimationHelper : public scenix::Component {
   std::vector<scenix::Curve> speedCurves2{2};
 
  private:
-  struct Request;
-
   static std::pair<Speed, Speed> SpeedsOf(int32_t speedCurveType);
-  static Group AddBezierPathInner(Group group, Target target, const Points& points,
-                                  int32_t spawnCount, const Request& request);
+  static Group AddBezierPathInner(Group group, Target target, const Points& points, float duration,
+                                  const Speed& speedCurve1, const Speed& speedCurve2,
+                                  int32_t spawnCount, float interval, const Radii& randRadius,
+                                  const Callback& callback, bool isLocalPos, float delay);
   static void DealNativeInner(const Group& group);
   static void DoUpdate(float deltaTime);
   static void Finish(const std::shared_ptr<BezierAnimationInfo>& info);
-  static void ScheduleBezierJob(BezierAnimationGroup& group);
+  static void ScheduleBezierJob(const Group& flights);
 
   static inline int64_t s_InstanceId = 0;
 };

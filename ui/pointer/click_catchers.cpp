@@ -1,8 +1,12 @@
 #include "ui/pointer/click_catchers.h"
 
+#include "engine/base/guard.h"
 #include "engine/device/input.h"
 #include "engine/draw/camera.h"
+#include "engine/object/given.h"
 #include "engine/object/register.h"
+#include "engine/ui/events/event_system.h"
+#include "engine/ui/events/send.h"
 
 namespace Druv::UI {
 
@@ -33,7 +37,20 @@ void AnyTouch::Update() {
 }
 
 void UIEventPass::OnPointerClick(const PointerData& eventData) {
-  PassEvent(eventData, &ClickHandler::OnPointerClick);
+  PassEvent(eventData, [](Ref<SceneObject> to, PointerData data) {
+    SendEvent(to, &ClickHandler::OnPointerClick, data);
+  });
+}
+
+void UIEventPass::PassEvent(const PointerData& data, const Send& function) {
+  if (hasPassedEvent || !function) return;
+  const auto hits = UIEventSystem::RaycastAt(Given(data).position);
+  hasPassedEvent = true;
+  for (const RaycastResult& hit : hits) {
+    if (hit.sceneObject == data->currentRaycast.sceneObject) continue;
+    Guard([&] { function(hit.sceneObject, data); }, this);
+  }
+  hasPassedEvent = false;
 }
 
 namespace {
@@ -47,7 +64,8 @@ const auto kAnyTouch = Register<AnyTouch, Component>();
 const auto kUIEventPass = Register<UIEventPass, Component>()
                               .Field<&UIEventPass::hasPassedEvent>()
                               .NotStored()
-                              .Method<&UIEventPass::OnPointerClick>();
+                              .Method<&UIEventPass::OnPointerClick>()
+                              .Method<&UIEventPass::PassEvent>();
 }  // namespace
 
 }  // namespace Druv::UI

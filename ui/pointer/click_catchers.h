@@ -41,20 +41,11 @@ class UIEventPass : public scenix::Component, public scenix::ClickHandler {
  public:
   void OnPointerClick(const scenix::PointerData& eventData) override;
 
-  // The same for any kind of event. A pass that it sets off itself does nothing.
-  template <class Handler>
-  void PassEvent(const scenix::PointerData& data,
-                 void (Handler::*function)(const scenix::PointerData&)) {
-    if (hasPassedEvent) return;
-    const auto hits = scenix::UIEventSystem::RaycastAt(scenix::Given(data).position);
-    hasPassedEvent = true;
-    for (const scenix::RaycastResult& hit : hits) {
-      if (hit.sceneObject != data->currentRaycast.sceneObject) {
-        scenix::SendEvent(hit.sceneObject, function, data);
-      }
-    }
-    hasPassedEvent = false;
-  }
+  // The same for any kind of event, which `function` tells to an object. A pass that it sets off
+  // itself does nothing.
+  using Send =
+      scenix::Delegate<void(scenix::Ref<scenix::SceneObject> to, scenix::PointerData data)>;
+  void PassEvent(const scenix::PointerData& data, const Send& function);
 
   bool hasPassedEvent = false;  // a pass is under way
 };

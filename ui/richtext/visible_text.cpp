@@ -25,10 +25,6 @@ std::string VisibleText(std::string_view text) {
   return rest;
 }
 
-int CountVertices(std::string_view text) {
-  return kVerticesPerCharacter * static_cast<int>(Utf16Length(VisibleText(text)));
-}
-
 Rect Including(const Rect& box, const Vector2& point) {
   return Rect::Between(glm::min(box.Min(), point), glm::max(box.Max(), point));
 }

@@ -16,7 +16,6 @@ inline constexpr int kVerticesPerCharacter = 4;
 
 // Without colour, bold and italic tags, blanks and line ends. Other tags count as text.
 std::string VisibleText(std::string_view text);
-int CountVertices(std::string_view text);
 
 // The boxes around the vertices from `first` to before `last`, one for each line.
 std::vector<scenix::Rect> FindBoxes(const scenix::UIMesh& mesh, int first, int last);

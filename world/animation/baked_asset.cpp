@@ -44,7 +44,7 @@ std::optional<GpuAnimatorPlayComponent> GpuAnimatorPlayComponent::Begin(StateTab
   return play;
 }
 
-GpuAnimatorState GpuAnimatorPlayComponent::GetEncodeState() const noexcept {
+GpuAnimatorState GpuAnimatorPlayComponent::GetEncodeState() const {
   const uint32_t present = startFrameIndex | nbrOfFramesPerSample << 10 |
                            intervalNbrOfFrames << 20 | uint32_t{loop} << 30;
   const uint32_t next = nextStartFrameIndex | nextNbrOfFramesPerSample << 10;
@@ -72,6 +72,17 @@ const auto kAsset = WithBakedTable(Register<GpuAnimatorBehvAsset, scenix::DataAs
 const auto kGpuAnimatorState =
     Register<GpuAnimatorState>("GPUAnimationBaker.Engine.GpuAnimatorState")
         .Field<&GpuAnimatorState::Value>("Value");
+
+using Play = GpuAnimatorPlayComponent;
+const auto kPlay = Register<Play>()
+                       .Field<&Play::startPlayTime>()
+                       .Field<&Play::startFrameIndex>()
+                       .Field<&Play::nbrOfFramesPerSample>()
+                       .Field<&Play::intervalNbrOfFrames>()
+                       .Field<&Play::nextStartFrameIndex>()
+                       .Field<&Play::nextNbrOfFramesPerSample>()
+                       .Field<&Play::loop>()
+                       .Method<&Play::GetEncodeState>();
 
 const auto kIds =
     Register<ShaderIDs>().Field<&ShaderIDs::SelfLightColor>().Field<&ShaderIDs::SelfLightness>();

@@ -45,7 +45,7 @@ struct GpuAnimatorPlayComponent {
   static std::optional<GpuAnimatorPlayComponent> Begin(StateTable table, int id);
 
   // The start's time; then the bits of two floats, with 10 for each number and 1 for `loop`.
-  GpuAnimatorState GetEncodeState() const noexcept;
+  GpuAnimatorState GetEncodeState() const;
 
   float startPlayTime = 0;
   uint32_t startFrameIndex = 0;

@@ -24,6 +24,7 @@ IndexAndCount GpuAnimationDataArray::GetOrCreateElement(
   IndexAndCount block;
   if (GetElement(hash, block)) return block;
   block = AllocateElement(static_cast<int>(shareGpuAnimationData.size()));
+  if (StatesOf(block).size() != shareGpuAnimationData.size()) block = {};
   blockByKey_.emplace(hash, block);
   if (block.count == 0) return block;
   keyByIndex_.emplace(block.index, hash);
@@ -48,7 +49,8 @@ IndexAndCount GpuAnimationDataArray::AllocateElement(int count) {
   return {index, count};
 }
 
-void GpuAnimationDataArray::FreeNode(IndexAndCount& block) {
+void GpuAnimationDataArray::FreeNode(scenix::InOut<IndexAndCount> renderer) {
+  IndexAndCount& block = renderer.value;
   if (block.index < 0 || block.count <= 0) return;
   if (block.count >= Max || StatesOf(block).empty()) {
     return Log::Error("[GpuAnimationDataArray] FreeNode: Invalid count {0}, cannot free",

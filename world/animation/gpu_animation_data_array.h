@@ -6,6 +6,7 @@
 #include <unordered_map>
 #include <vector>
 
+#include "engine/object/method_shape.h"
 #include "world/animation/records.h"
 
 namespace GPUAnimationBaker::Engine {
@@ -24,7 +25,7 @@ class GpuAnimationDataArray {
   IndexAndCount GetOrCreateElement(int64_t hash,
                                    const std::vector<GpuAnimationData>& shareGpuAnimationData);
   IndexAndCount AllocateElement(int count);
-  void FreeNode(IndexAndCount& block);
+  void FreeNode(scenix::InOut<IndexAndCount> renderer);
   void Dispose();
 
   // Empty for a block that doesn't lie inside the store.

@@ -126,6 +126,8 @@ JobHandle LuaEntityCulling::GetLodJobHandle() {
   return GetCullJob();
 }
 
+void LuaEntityCulling::JobFeedback() {}
+
 SystemOrder LuaEntityCulling::GetOrder() const {
   return {.runAfter = typeid(LuaEntityMovementSystem)};
 }
@@ -214,6 +216,7 @@ const auto kCulling = RegisterSystem<LuaEntityCulling>()
                           .Field<&LuaEntityCulling::viewLodLevel>()
                           .Field<&LuaEntityCulling::luaViewScaleFactor>()
                           .Method<&LuaEntityCulling::GetLodJobHandle>()
+                          .Method<&LuaEntityCulling::JobFeedback>()
                           .Method<&LuaEntityCulling::OnDisable>();
 
 const auto kTransforms = RegisterSystem<LuaEntityTransformUpdate>()

@@ -58,6 +58,7 @@ class LuaEntityCulling : public KnownSystem<LuaEntityCulling>, public CullingPas
                    PinnedArray entitieParamTable);
   void Clear();
   scenix::JobHandle GetLodJobHandle();
+  void JobFeedback();  // does nothing
 
   SystemOrder GetOrder() const override;
   scenix::JobHandle ScheduleUpdate(const scenix::JobHandle& dependon) override;

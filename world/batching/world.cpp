@@ -71,7 +71,7 @@ World::System World::GetOrCreateSystem(const Class& type) {
 }
 
 World::System World::CreateSystemInternal(const Class& type,
-                                          std::span<const scenix::Value> constructorArguments) {
+                                          const scenix::ValueList& constructorArguments) {
   if (!type.IsA(scenix::ClassOf<SystemBase>())) return nullptr;
   for (const scenix::MethodInfo& constructor : type.GetConstructors()) {
     if (constructor.type->parameters.size() != constructorArguments.size()) continue;

@@ -34,7 +34,7 @@ class World : public scenix::Component {
   // The system of exactly this class. Null for a class that is no system or can't be made.
   System GetOrCreateSystem(const scenix::Class& type);
   System CreateSystemInternal(const scenix::Class& type,
-                              std::span<const scenix::Value> constructorArguments);
+                              const scenix::ValueList& constructorArguments);
   template <class T>
   std::shared_ptr<T> GetOrCreateSystem() {
     return std::static_pointer_cast<T>(GetOrCreateSystem(scenix::ClassOf<T>()));

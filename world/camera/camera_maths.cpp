@@ -2,8 +2,6 @@
 
 #include <algorithm>
 
-#include "engine/math/scalar.h"
-
 namespace Druv::Script {
 
 namespace {
@@ -37,26 +35,6 @@ float Range::Clamp(double value) const noexcept {
 
 double Range::Overshoot(float position, float direction) const noexcept {
   return direction > 0 ? position - max : direction < 0 ? min - position : 0;
-}
-
-std::optional<float> CalcRebound(float value, float& speed, const Range& range, float time,
-                                 float dt) noexcept {
-  const float bound = range.Clamp(value);
-  if (bound == value) {
-    speed = 0;
-    return std::nullopt;
-  }
-  speed = std::max(std::abs(value - bound) / time, speed);
-  return scenix::MoveTowards(value, bound, speed * dt);
-}
-
-float getValueFromCurve(std::span<const float> curve, float input) noexcept {
-  if (curve.size() < 2) return input;
-  if (!(input > 0)) return curve.front();
-  const float place = static_cast<float>(curve.size() - 1) * std::min(input, 1.f);
-  const auto sample = static_cast<size_t>(place);
-  if (sample + 1 >= curve.size()) return curve.back();
-  return scenix::Lerp(curve[sample], curve[sample + 1], place - static_cast<float>(sample));
 }
 
 }  // namespace Druv::Script

@@ -1,7 +1,6 @@
 #pragma once
 
 #include <optional>
-#include <span>
 
 namespace Druv::Script {
 
@@ -27,13 +26,5 @@ struct Range {
   // How far `position` lies beyond the end that `direction` points to; 0 or less when it doesn't.
   double Overshoot(float position, float direction) const noexcept;
 };
-
-// Takes a position outside the range back towards it, in about `time` and never slower than
-// `speed`, which is carried from step to step. None, and no speed, for one inside.
-std::optional<float> CalcRebound(float value, float& speed, const Range& range, float time,
-                                 float dt) noexcept;
-
-// Of samples at equal steps from 0 to 1; `input` itself for fewer than two.
-float getValueFromCurve(std::span<const float> curve, float input) noexcept;
 
 }  // namespace Druv::Script

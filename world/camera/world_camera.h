@@ -9,6 +9,7 @@
 
 #include "engine/draw/camera.h"
 #include "engine/math/curve.h"
+#include "engine/object/method_shape.h"
 #include "engine/scene/scene_object.h"
 #include "world/camera/camera_maths.h"
 #include "world/input/listeners.h"
@@ -208,6 +209,7 @@ class WorldCamera : public scenix::Component {
   float MinDxf() const;
   float LimitMinDxf() const;
   LowerLimits GetLowerLimits() const;
+  std::optional<Lens> LensAmongPresets(float dxf);
   bool SetZoom(float dxf);  // without placing the camera
   void TellZoom();
 
@@ -218,13 +220,21 @@ class WorldCamera : public scenix::Component {
   void StartGlide();
   void ForgetOldSteps();
   scenix::Vector2 DampBeyondBounds(const scenix::Vector2& step);
-  float CalcSlowDrag(float value, float viewPos, const Range& range, float offset) const;
+  float CalcSlowDrag(float value, float viewPos, double minValue, double maxValue,
+                     float offset) const;
   float ResistPinch(float scrollRate);
 
   std::optional<scenix::Vector2> NextGlideStep(int dt);
   std::optional<scenix::Vector2> NextReboundStep(int dt);
+  // Takes a value outside the range back towards it, in about `time` and never slower than
+  // `curSpeed`. False, and no speed, for one inside.
+  bool CalcRebound(scenix::InOut<float> value, scenix::InOut<float> curSpeed, double minValue,
+                   double maxValue, float time, float dt) const;
   void BrakeBeyondBounds(int dt);
   void ReboundZoom(int dt);
+  float getValueFromCurve(const Easing& curve, float input) const;
+  template <class T>
+  std::optional<float> ProgressOf(const Animation<T>& animation) const;
   void SetZoomingToDxf(bool isZooming);
   bool ZoomAround(std::optional<scenix::Vector2> anchor, float dxf);
   void FinishZoom(float dxf);

@@ -1,3 +1,4 @@
+#include <algorithm>
 #include <cmath>
 #include <utility>
 
@@ -17,17 +18,26 @@ void SetTimes(Animation& animation, double now, float milliseconds) {
   animation.endTime = animation.startTime + scenix::TruncateToInt(milliseconds);
 }
 
+}  // namespace
+
 // How far it is by its easing; none once its time is up.
-template <class Animation>
-std::optional<float> ProgressOf(const Animation& animation, double now) {
-  const auto time = static_cast<int64_t>(now);
+template <class T>
+std::optional<float> WorldCamera::ProgressOf(const Animation<T>& animation) const {
+  const auto time = static_cast<int64_t>(NowMilliseconds());
   if (time >= animation.endTime) return std::nullopt;
   return getValueFromCurve(animation.easing,
                            static_cast<float>(time - animation.startTime) /
                                static_cast<float>(animation.endTime - animation.startTime));
 }
 
-}  // namespace
+float WorldCamera::getValueFromCurve(const Easing& curve, float input) const {
+  if (curve.size() < 2) return input;
+  if (!(input > 0)) return curve.front();
+  const float place = static_cast<float>(curve.size() - 1) * std::min(input, 1.f);
+  const auto sample = static_cast<size_t>(place);
+  if (sample + 1 >= curve.size()) return curve.back();
+  return scenix::Lerp(curve[sample], curve[sample + 1], place - static_cast<float>(sample));
+}
 
 bool WorldCamera::IsMovingToPos() {
   return move_.isRunning;
@@ -68,7 +78,7 @@ void WorldCamera::ViewTerrainPosCurve(float terrainX, float terrainY, float inte
 
 void WorldCamera::UpdateMoveToPos() {
   if (!move_.isRunning) return;
-  if (const std::optional<float> progress = ProgressOf(move_, NowMilliseconds())) {
+  if (const std::optional<float> progress = ProgressOf(move_)) {
     Place(scenix::Lerp(move_.from, move_.to, *progress));
   } else {
     FinishMove(move_.to);
@@ -120,7 +130,7 @@ void WorldCamera::UpdateZooming(scenix::Ref<scenix::Camera>, const scenix::Vecto
   isPinching_ = false;
   if (!zoom_.isRunning) {
     if (moveDistVec == kNoPoint3) ReboundZoom(dt);
-  } else if (const std::optional<float> progress = ProgressOf(zoom_, NowMilliseconds())) {
+  } else if (const std::optional<float> progress = ProgressOf(zoom_)) {
     const double dxf = scenix::LerpUnclamped(zoom_.from, zoom_.to, *progress);
     if (ZoomAround(zoomAnchor_, static_cast<float>(dxf))) TellZoom();
   } else {

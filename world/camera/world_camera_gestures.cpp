@@ -73,14 +73,14 @@ void WorldCamera::Drag(const Vector2& ground) {
 
 Vector2 WorldCamera::DampBeyondBounds(const Vector2& step) {
   const float dxf = getCurrentCameraDxf();
-  return {CalcSlowDrag(step.x, viewCenter_.x, GetBounds()[0], dxf * reboundBaseOffX),
-          CalcSlowDrag(step.y, viewCenter_.y, GetBounds()[1], dxf * reboundBaseOffY)};
+  return {CalcSlowDrag(step.x, viewCenter_.x, worldMinX, worldMaxX, dxf * reboundBaseOffX),
+          CalcSlowDrag(step.y, viewCenter_.y, worldMinY, worldMaxY, dxf * reboundBaseOffY)};
 }
 
 // A step that leads further out shrinks, to nothing at `offset` beyond the range.
-float WorldCamera::CalcSlowDrag(float value, float viewPos, const Range& range,
+float WorldCamera::CalcSlowDrag(float value, float viewPos, double minValue, double maxValue,
                                 float offset) const {
-  const auto over = static_cast<float>(range.Overshoot(viewPos, value));
+  const auto over = static_cast<float>(Range{minValue, maxValue}.Overshoot(viewPos, value));
   if (over <= 0) return value;
   const float room = over < offset ? 1 - over / offset : 0;
   return std::pow(room, slowDragPowValue) * slowDragRate * value;

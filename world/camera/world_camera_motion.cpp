@@ -87,14 +87,26 @@ std::optional<Vector2> WorldCamera::NextGlideStep(int dt) {
 std::optional<Vector2> WorldCamera::NextReboundStep(int dt) {
   std::optional<Vector2> step;
   for (int axis = 0; axis < 2; ++axis) {
-    const std::optional<float> back =
-        CalcRebound(viewCenter_[axis], reboundSpeed_[axis], GetBounds()[axis], reboundTime,
-                    static_cast<float>(dt));
-    if (!back) continue;
+    const auto [min, max] = GetBounds()[axis];
+    float back = viewCenter_[axis];
+    if (!CalcRebound(back, reboundSpeed_[axis], min, max, reboundTime, static_cast<float>(dt)))
+      continue;
     if (!step) step = Vector2(0);
-    (*step)[axis] = *back - viewCenter_[axis];
+    (*step)[axis] = back - viewCenter_[axis];
   }
   return step;
+}
+
+bool WorldCamera::CalcRebound(scenix::InOut<float> value, scenix::InOut<float> curSpeed,
+                              double minValue, double maxValue, float time, float dt) const {
+  const float bound = Range{minValue, maxValue}.Clamp(value.value);
+  if (bound == value.value) {
+    curSpeed.value = 0;
+    return false;
+  }
+  curSpeed.value = std::max(std::abs(value.value - bound) / time, curSpeed.value);
+  value.value = scenix::MoveTowards(value.value, bound, curSpeed.value * dt);
+  return true;
 }
 
 // Elastic bounds brake the whole glide, hard ones only its part that leads out.

@@ -19,18 +19,6 @@ Lens LensOf(const Preset& preset) {
   return {preset.dist, preset.fov};
 }
 
-std::optional<Lens> LensAmong(const WorldCamera::Presets& presets, float dxf) {
-  for (size_t i = 1; i < presets.size(); ++i) {
-    const Preset& near = Needed(presets[i - 1]);
-    const Preset& far = Needed(presets[i]);
-    if (dxf == far.dxf) return LensOf(far);
-    if (near.dxf < dxf && dxf < far.dxf) {
-      if (const auto lens = LensBetween(LensOf(near), LensOf(far), dxf)) return lens;
-    }
-  }
-  return std::nullopt;
-}
-
 }  // namespace
 
 std::shared_ptr<Preset> WorldCamera::FindPreset(const std::string& id) {
@@ -89,11 +77,25 @@ bool WorldCamera::GetDistFovByDxf(float dxf, float& dist, float& fov) {
   dxf = limits.Clamp(dxf);
   const std::optional<Lens> lens = dxf <= nearest.dxf    ? LensOf(nearest)
                                    : dxf >= farthest.dxf ? LensOf(farthest)
-                                                         : LensAmong(cameraInfoList, dxf);
+                                                         : LensAmongPresets(dxf);
   if (!lens) return false;
   dist = static_cast<float>(lens->dist);
   fov = static_cast<float>(lens->fov);
   return true;
+}
+
+std::optional<Lens> WorldCamera::LensAmongPresets(float dxf) {
+  for (size_t i = 1; i < cameraInfoList.size(); ++i) {
+    const Preset& near = Needed(cameraInfoList[i - 1]);
+    const Preset& far = Needed(cameraInfoList[i]);
+    if (dxf == far.dxf) return LensOf(far);
+    if (!(near.dxf < dxf && dxf < far.dxf)) continue;
+    Lens lens;
+    if (GetDistFovWithTwoCameraInfo(near.dist, near.fov, far.dist, far.fov, dxf, lens.dist,
+                                    lens.fov))
+      return lens;
+  }
+  return std::nullopt;
 }
 
 bool WorldCamera::GetDistFovWithTwoCameraInfo(double dist_min, double fov_min, double dist_max,

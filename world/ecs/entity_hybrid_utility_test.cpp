@@ -30,7 +30,7 @@ class HybridUtilityTest : public EntityMapTest {
     return node;
   }
   static ConversionResult Convert(Object source) {
-    return GameObjectConversionUtility::ConvertGameObjectHierarchyEcb(source, {});
+    return GameObjectConversionUtility::ConvertGameObjectHierarchyEcb(source, 0, 0, false, 0);
   }
 };
 

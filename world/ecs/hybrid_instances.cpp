@@ -39,8 +39,8 @@ EntiyRefCount Convert(Utility::Object source, const ConversionOptions& options) 
     made.pureGO = true;
     return made;
   }
-  ConversionResult result =
-      GameObjectConversionUtility::ConvertGameObjectHierarchyEcb(source, options);
+  ConversionResult result = GameObjectConversionUtility::ConvertGameObjectHierarchyEcb(
+      source, options.layer, options.sortingOrder, options.ZTestAlways, options.renderParam);
   made.entityPrefab = result.root;
   made.entityChildNames = std::move(result.entityChildNames);
   made.goChildNames = std::move(result.goChildNames);
@@ -62,9 +62,18 @@ Utility::Template FindOrConvert(int32_t key, Utility::Object source,
   return hybrid.templates[key] = made;
 }
 
+// GetEntityPrefab counts an instance, and so does the copy that is made of its answer.
+Utility::Template TemplateToCopy(int32_t key, Utility::Object source,
+                                 const ConversionOptions& options) {
+  const Utility::Template found = Utility::GetEntityPrefab(
+      key, source, options.layer, options.sortingOrder, options.ZTestAlways, options.renderParam);
+  if (found) --found->count;
+  return found;
+}
+
 void ReleaseTemplate(const EntiyRefCount& source) {
   if (source.hasSprite) {
-    for (const auto& material : source.meshes.lists->materials)
+    for (const auto& material : Given(source.meshes.lists).materials)
       SpriteRenderData::ReleaseMaterial(material);
   }
   EntityStore& store = HybridWorld::Get().store;
@@ -136,8 +145,9 @@ Utility::Template Utility::GetEntityPrefab(int32_t assetUnique, Object prefabGam
 Entity Utility::Instantiate(Object prefabGameObject, int layer, int sortingOrder, bool ZTestAlways,
                             int renderParam) {
   if (!prefabGameObject) return {};
-  const Template source = FindOrConvert(prefabGameObject.GetInstanceId(), prefabGameObject,
-                                        {layer, sortingOrder, ZTestAlways, renderParam});
+  const Template source = TemplateToCopy(prefabGameObject.GetInstanceId(), prefabGameObject,
+                                         {layer, sortingOrder, ZTestAlways, renderParam});
+  if (!source) return {};
   const bool fits = source->pureGO || (source->layer == layer && source->sortOrder == sortingOrder);
   return Instantiate(fits ? source->entityPrefab : GetPrefabVariant(source, layer, sortingOrder));
 }
@@ -145,7 +155,9 @@ Entity Utility::Instantiate(Object prefabGameObject, int layer, int sortingOrder
 Entity Utility::Instantiate(Object prefabGameObject, int32_t assetUnique, bool attachToGO) {
   if (!prefabGameObject) return {};
   const int32_t key = assetUnique != 0 ? assetUnique : prefabGameObject.GetInstanceId();
-  const Entity entity = Instantiate(FindOrConvert(key, prefabGameObject, {})->entityPrefab);
+  const Template source = TemplateToCopy(key, prefabGameObject, {});
+  if (!source) return {};
+  const Entity entity = Instantiate(source->entityPrefab);
   if (attachToGO) HybridWorld::Get().Follow(entity, prefabGameObject->GetTransform());
   return entity;
 }

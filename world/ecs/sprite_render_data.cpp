@@ -53,7 +53,13 @@ Material Make(scenix::Ref<scenix::Shader> shader, std::string_view pattern, Text
 }  // namespace
 
 scenix::Ref<scenix::Mesh> SpriteRenderData::GetSpriteQuad() {
-  return ::Entities::SpriteMeshChunk::Quad();
+  static scenix::Ref<scenix::Mesh> quad;
+  if (!quad) quad = CreateQuadMesh();
+  return quad;
+}
+
+scenix::Ref<scenix::Mesh> SpriteRenderData::CreateQuadMesh() {
+  return ::Entities::CreateSpriteQuad();
 }
 
 Material SpriteRenderData::GetOrCreateMaterial(Texture texture, bool ZTestAlways) {
@@ -137,6 +143,8 @@ scenix::Vector4 SpriteRenderData::PivotAndSizeOf(const scenix::Sprite& sprite) {
 
 namespace {
 const auto kData = scenix::Register<SpriteRenderData>()
+                       .Property<&SpriteRenderData::GetSpriteQuad>("SpriteQuad")
+                       .Method<&SpriteRenderData::CreateQuadMesh>()
                        .Method<&SpriteRenderData::GetOrCreateMaterial>()
                        .Method<&SpriteRenderData::ReleaseMaterial>()
                        .Method<&SpriteRenderData::GetMaterialInstanceID>()

@@ -16,7 +16,8 @@ class SpriteRenderData {
   // Shaders size and turn sprites, so nobody knows better.
   static constexpr scenix::Bounds fixedSpriteAABB{scenix::Vector3(0), scenix::Vector3(5000)};
 
-  static scenix::Ref<scenix::Mesh> GetSpriteQuad();
+  static scenix::Ref<scenix::Mesh> GetSpriteQuad();  // the one that all share
+  static scenix::Ref<scenix::Mesh> CreateQuadMesh();
 
   static Material GetOrCreateMaterial(Texture texture, bool ZTestAlways);
   static void ReleaseMaterial(Material material);  // any other material is left alone

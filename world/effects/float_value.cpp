@@ -21,7 +21,9 @@ namespace {
 const auto kValue = scenix::Register<FloatValue>()
                         .Constructor<std::string, float>()
                         .Field<&FloatValue::propertyName>()
-                        .Field<&FloatValue::value>();
+                        .Field<&FloatValue::value>()
+                        .Method<scenix::Overload<void(scenix::Ref<scenix::Material>) const>(
+                            &FloatValue::SetValue)>();
 }
 
 }  // namespace CustomMaterialProperty

@@ -39,11 +39,11 @@ void FogMaskData::ClearMapData() {
 }
 
 uint8_t FogMaskData::GetMapDataNode(int x, int y) const {
-  return ValidateCoordinates(x, y) ? cells_[x + static_cast<size_t>(y) * width_] : 0;
+  return ValidateCoordinates(x, y) ? cells_.at(x + static_cast<size_t>(y) * width_) : 0;
 }
 
 void FogMaskData::SetMapDataNode(int x, int y, uint8_t state) {
-  if (ValidateCoordinates(x, y)) cells_[x + static_cast<size_t>(y) * width_] = state;
+  if (ValidateCoordinates(x, y)) cells_.at(x + static_cast<size_t>(y) * width_) = state;
 }
 
 void FogDebug::Log(const std::string& text) {
@@ -76,6 +76,7 @@ const auto kData = scenix::Register<FogMaskData>()
                        .Constructor<int, int>()
                        .Property<&FogMaskData::Width>()
                        .Property<&FogMaskData::Height>()
+                       .Method<&FogMaskData::ValidateCoordinates>()
                        .Method<&FogMaskData::GetMapData>()
                        .Method<&FogMaskData::SetMapData>()
                        .Method<&FogMaskData::ClearMapData>()

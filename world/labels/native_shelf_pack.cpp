@@ -4,6 +4,18 @@
 
 namespace Vendar {
 
+int NativeIntRect::xMax() const {
+  return static_cast<int>(int64_t{x} + w);
+}
+
+int NativeIntRect::yMax() const {
+  return static_cast<int>(int64_t{y} + h);
+}
+
+bool NativeIntRect::Contains(const NativeIntRect& b) const {
+  return x <= b.x && y <= b.y && b.xMax() <= xMax() && b.yMax() <= yMax();
+}
+
 int NativeShelfPack::QuantizeHeight(int h, int step) noexcept {
   step = std::max(step, 1);
   return ((std::max(h, step) - 1) / step + 1) * step;

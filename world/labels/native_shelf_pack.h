@@ -11,11 +11,9 @@ namespace Vendar {
 struct NativeIntRect {
   int x = 0, y = 0, w = 0, h = 0;
 
-  int xMax() const noexcept { return x + w; }
-  int yMax() const noexcept { return y + h; }
-  bool Contains(const NativeIntRect& b) const noexcept {
-    return x <= b.x && y <= b.y && b.xMax() <= xMax() && b.yMax() <= yMax();
-  }
+  int xMax() const;
+  int yMax() const;
+  bool Contains(const NativeIntRect& b) const;
   friend bool operator==(const NativeIntRect&, const NativeIntRect&) = default;
 };
 

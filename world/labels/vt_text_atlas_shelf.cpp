@@ -57,13 +57,18 @@ void VTTextAtlasShelf::Awake() {
 void VTTextAtlasShelf::Initialize() {
   if (instance.Get() == this) return;
   if (instance) return Destroy(GetSceneObject());
-  atlas_ = scenix::Create<RenderTarget>(atlasSize, atlasSize);
-  atlas_->SetName("VT_Atlas_Shelf");
-  atlas_->renderFormat = scenix::RenderFormat::SingleChannel;
-  atlas_->filter = atlasFilter;
+  atlas_ = CreateAtlas(atlasSize, atlasFilter);
   shelves_ = NativeShelfPack(atlasSize, atlasSize);
   instance = this;
   EnsureBakePipeline();
+}
+
+Ref<RenderTarget> VTTextAtlasShelf::CreateAtlas(int size, scenix::TextureFilter filter) {
+  auto* atlas = scenix::Create<RenderTarget>(size, size);
+  atlas->SetName("VT_Atlas_Shelf");
+  atlas->renderFormat = scenix::RenderFormat::SingleChannel;
+  atlas->filter = filter;
+  return atlas;
 }
 
 void VTTextAtlasShelf::EnsureBakePipeline() {
@@ -100,44 +105,56 @@ Ref<RenderTarget> VTTextAtlasShelf::GetAtlasRT() {
   return atlas_;
 }
 
-SpriteUVNative VTTextAtlasShelf::GetOrBake(const std::string& text, const TextBakeParamsNative& p) {
-  const std::optional<Held> held = Acquire(text, p);
-  return held ? held->uv : SpriteUVNative();
-}
-
 std::optional<VTTextAtlasShelf::Held> VTTextAtlasShelf::Acquire(const std::string& text,
                                                                 const TextBakeParamsNative& p) {
+  const SpriteUVNative uv = GetOrBake(text, p);
+  if (uv.pixelSize == Vector2(0)) return std::nullopt;
+  return Held{MakeKey(text, p, shelfHeightStep), uv};
+}
+
+SpriteUVNative VTTextAtlasShelf::GetOrBake(const std::string& text, const TextBakeParamsNative& p) {
   if (!atlas_) throw scenix::Error("the atlas of texts is not initialised");
+  const int64_t key = MakeKey(text, p, shelfHeightStep);
   std::string identity = IdentityOf(text, p);
-  Held held{KeyOf(identity), {}};
-  if (const auto known = entries_.find(held.key); known != entries_.end()) {
-    if (known->second.identity == identity && TryGetUV(held.key, held.uv)) return held;
+  SpriteUVNative uv;
+  if (const auto known = entries_.find(key); known != entries_.end()) {
+    if (known->second.identity == identity && TryGetUV(key, uv)) return uv;
     Log::Error("VT Shelf: \"{0}\" has the key of another text", text);
-    return std::nullopt;
+    return {};
   }
 
-  held.uv = MeasureSize(text, p);
+  glm::ivec2 pixels(0);
+  MeasureSize(text, p, pixels.x, pixels.y, uv.worldSize);
+  uv.pixelSize = glm::max(Vector2(pixels), kSmallestSide);
   const Vector2 margin(std::max(padding, 0));
-  const Vector2 size = held.uv.pixelSize + 2.f * margin;
+  const Vector2 size = uv.pixelSize + 2.f * margin;
   const std::optional<NativeShelfPack::Placed> room = FindRoom(size);
   if (!room) {
     Log::Error("VT Shelf: atlas 满，回收后仍失败。");
-    return std::nullopt;
+    return {};
   }
-  const NativeIntRect& rect = room->rect;
-  Bake({rect.x, rect.y, rect.w, static_cast<int>(size.y)},
-       held.uv.pixelSize.y / held.uv.worldSize.y);
-  held.uv.atlasRect01 = scenix::Vector4(Vector2(rect.x, rect.y) + margin, held.uv.pixelSize) /
-                        static_cast<float>(atlas_->GetWidth());
+  const NativeIntRect rect = room->rect;
+  uv.atlasRect01 = scenix::Vector4(Vector2(rect.x, rect.y) + margin, uv.pixelSize) /
+                   static_cast<float>(atlas_->GetWidth());
   bookedArea_ += int64_t{rect.w} * rect.h;
-  entries_[held.key] = {std::move(identity), held.uv, *room, 1,
-                        held_.insert(held_.end(), held.key)};
-  return held;
+  entries_[key] = {std::move(identity), uv, *room, 1, held_.insert(held_.end(), key)};
+
+  const Ref<RenderTarget> picture = BakeToTempRT(text, p, rect.w, static_cast<int>(size.y));
+  CopyIntoAtlas(picture, rect);
+  RenderTarget::ReleaseTemporary(picture);
+  return uv;
+}
+
+void VTTextAtlasShelf::MeasureSize(const std::string& text, const TextBakeParamsNative& p,
+                                   int& width, int& height, Vector2& worldSize) {
+  const SpriteUVNative sizes = SetUpText(text, p);
+  width = scenix::TruncateToInt(sizes.pixelSize.x);
+  height = scenix::TruncateToInt(sizes.pixelSize.y);
+  worldSize = sizes.worldSize;
 }
 
 // Leaves the text set up for baking. Gives its sizes.
-SpriteUVNative VTTextAtlasShelf::MeasureSize(const std::string& text,
-                                             const TextBakeParamsNative& p) {
+SpriteUVNative VTTextAtlasShelf::SetUpText(const std::string& text, const TextBakeParamsNative& p) {
   p.ApplyToTextMesh(bakeText);
   bakeText->text = text;
   StandAt(*bakeText, scenix::Vector3(0));
@@ -153,8 +170,7 @@ SpriteUVNative VTTextAtlasShelf::MeasureSize(const std::string& text,
 }
 
 std::optional<NativeShelfPack::Placed> VTTextAtlasShelf::FindRoom(const Vector2& size) {
-  const double area = static_cast<double>(atlas_->GetWidth()) * atlas_->GetHeight();
-  if (1 - static_cast<double>(bookedArea_) / area <= freeWatermark) EvictSome(1);
+  MaybePreEvict();
   const auto place = [&] {
     return shelves_.TryAlloc(scenix::CeilToInt(size.x), scenix::CeilToInt(size.y), shelfHeightStep);
   };
@@ -163,24 +179,34 @@ std::optional<NativeShelfPack::Placed> VTTextAtlasShelf::FindRoom(const Vector2&
   return place();
 }
 
-// The camera sees exactly `place`, with the text in its middle.
-void VTTextAtlasShelf::Bake(const NativeIntRect& place, float pixelsPerUnit) {
-  const auto picture =
-      RenderTarget::GetTemporary(place.w, place.h, 0, scenix::RenderFormat::SingleChannel);
+// The camera sees exactly the picture, with the text in its middle.
+Ref<RenderTarget> VTTextAtlasShelf::BakeToTempRT(const std::string& text,
+                                                 const TextBakeParamsNative& p, int W, int H) {
+  const SpriteUVNative sizes = SetUpText(text, p);
+  const float pixelsPerUnit = sizes.pixelSize.y / sizes.worldSize.y;
+  const auto picture = RenderTarget::GetTemporary(W, H, 0, scenix::RenderFormat::SingleChannel);
   picture->filter = atlasFilter;
   StandAt(*bakeCam, kBakeCameraPosition);
-  bakeCam->orthographicSize = static_cast<float>(place.h) / pixelsPerUnit / 2;
+  bakeCam->orthographicSize = static_cast<float>(H) / pixelsPerUnit / 2;
   bakeCam->target = picture;
   bakeText->SetEnabled(true);
   bakeCam->Render();
   bakeText->SetEnabled(false);
   bakeCam->target = nullptr;
+  return picture;
+}
 
+void VTTextAtlasShelf::CopyIntoAtlas(Ref<RenderTarget> src, const NativeIntRect& dst) {
+  const int width = src->GetWidth(), height = src->GetHeight();
   const Ref<RenderTarget> active = RenderTarget::GetActive();
-  RenderTarget::SetActive(picture);
-  atlas_->ReadPixels(0, 0, place.w, place.h, place.x, place.y);
+  RenderTarget::SetActive(src);
+  atlas_->ReadPixels(0, 0, width, height, dst.x, dst.y);
   RenderTarget::SetActive(active);
-  RenderTarget::ReleaseTemporary(picture);
+}
+
+void VTTextAtlasShelf::MaybePreEvict() {
+  const double area = static_cast<double>(atlas_->GetWidth()) * atlas_->GetHeight();
+  if (1 - static_cast<double>(bookedArea_) / area <= freeWatermark) EvictSome(1);
 }
 
 void VTTextAtlasShelf::EvictSome(int maxCount) {
@@ -219,6 +245,16 @@ const auto kPlace = scenix::Register<SpriteUVNative>()
                         .Field<&SpriteUVNative::atlasRect01>()
                         .Field<&SpriteUVNative::pixelSize>()
                         .Field<&SpriteUVNative::worldSize>();
+
+const auto kRect = scenix::Register<NativeIntRect>()
+                       .Field<&NativeIntRect::x>()
+                       .Field<&NativeIntRect::y>()
+                       .Field<&NativeIntRect::w>()
+                       .Field<&NativeIntRect::h>()
+                       .Property<&NativeIntRect::xMax>()
+                       .Property<&NativeIntRect::yMax>()
+                       .Method<&NativeIntRect::Contains>()
+                       .Equality();
 
 using Atlas = VTTextAtlasShelf;
 const auto kAtlas = scenix::Register<Atlas, scenix::Component>()

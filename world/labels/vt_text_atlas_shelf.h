@@ -71,10 +71,16 @@ class VTTextAtlasShelf : public scenix::Component {
     std::list<int64_t>::iterator place;  // in `held_` or `unheld_`
   };
 
+  static scenix::Ref<scenix::RenderTarget> CreateAtlas(int size, scenix::TextureFilter filter);
   void EnsureBakePipeline();
-  SpriteUVNative MeasureSize(const std::string& text, const TextBakeParamsNative& p);
+  SpriteUVNative SetUpText(const std::string& text, const TextBakeParamsNative& p);
+  void MeasureSize(const std::string& text, const TextBakeParamsNative& p, int& width, int& height,
+                   scenix::Vector2& worldSize);
   std::optional<NativeShelfPack::Placed> FindRoom(const scenix::Vector2& size);
-  void Bake(const NativeIntRect& place, float pixelsPerUnit);
+  scenix::Ref<scenix::RenderTarget> BakeToTempRT(const std::string& text,
+                                                 const TextBakeParamsNative& p, int W, int H);
+  void CopyIntoAtlas(scenix::Ref<scenix::RenderTarget> src, const NativeIntRect& dst);
+  void MaybePreEvict();
   void EvictSome(int maxCount);
 
   scenix::Ref<scenix::RenderTarget> atlas_;

@@ -22,16 +22,6 @@ static_assert(sizeof(Batch::InstanceGPU) == 64, "the shader reads four vectors f
 const scenix::ShaderProperty kAtlasTexture("_AtlasTex");
 const scenix::ShaderProperty kInstanceBuffer("InstanceCBuffer");
 
-Ref<scenix::Mesh> BuildUnitQuad() {
-  auto* mesh = scenix::Create<scenix::Mesh>();
-  mesh->SetName("VT_UnitQuad");
-  mesh->vertices = {{0, 0, 0}, {1, 0, 0}, {1, 1, 0}, {0, 1, 0}};
-  mesh->uv = {{0, 0}, {1, 0}, {1, 1}, {0, 1}};
-  mesh->triangles = {0, 1, 2, 0, 2, 3};
-  mesh->RecalculateBounds();
-  return mesh;
-}
-
 // The indexer counts a slot's freeing as well as its use.
 LabelHandle ToHandle(Entities::Entity entity) {
   return {entity.index, (entity.version + 1) / 2};
@@ -63,7 +53,28 @@ void Batch::OnEnable() {
   if (atlasTexture) SetAtlasTexture(atlasTexture);
   if (!quad_) quad_ = BuildUnitQuad();
   buffer_ = std::make_shared<scenix::Bytes>();
-  buffer_->reserve(sizeof(InstanceGPU) * std::max(std::min(initialCapacity, maxCapacity), 1));
+  CreateOrResizeBuffers(initialCapacity);
+}
+
+Ref<scenix::Mesh> Batch::BuildUnitQuad() {
+  auto* mesh = scenix::Create<scenix::Mesh>();
+  mesh->SetName("VT_UnitQuad");
+  mesh->vertices = {{0, 0, 0}, {1, 0, 0}, {1, 1, 0}, {0, 1, 0}};
+  mesh->uv = {{0, 0}, {1, 0}, {1, 1}, {0, 1}};
+  mesh->triangles = {0, 1, 2, 0, 2, 3};
+  mesh->RecalculateBounds();
+  return mesh;
+}
+
+void Batch::CreateOrResizeBuffers(int capacityInstances) {
+  if (buffer_)
+    buffer_->reserve(sizeof(InstanceGPU) * std::max(std::min(capacityInstances, maxCapacity), 1));
+}
+
+void Batch::UploadInstances(int count) {
+  if (!buffer_) return;
+  const auto* bytes = reinterpret_cast<const uint8_t*>(labels_.records.data());
+  buffer_->assign(bytes, bytes + std::min(count, labels_.count) * sizeof(InstanceGPU));
 }
 
 void Batch::OnDisable() {
@@ -85,8 +96,8 @@ void Batch::LateUpdate() {
                          labels_.count);
   }
   if (std::exchange(isDirty_, false) || buffer_->size() != count * sizeof(InstanceGPU)) {
-    const auto* bytes = reinterpret_cast<const uint8_t*>(labels_.records.data());
-    buffer_->assign(bytes, bytes + count * sizeof(InstanceGPU));
+    if (buffer_->capacity() < count * sizeof(InstanceGPU)) CreateOrResizeBuffers(2 * count);
+    UploadInstances(count);
   }
   material->SetBuffer(kInstanceBuffer, buffer_);
   if (atlasTexture) material->SetTexture(kAtlasTexture, atlasTexture);

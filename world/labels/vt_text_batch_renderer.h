@@ -59,6 +59,9 @@ class VTTextBatchRenderer : public scenix::Component {
   void SetAtlasTexture(scenix::Ref<scenix::Texture> tex);
 
  private:
+  static scenix::Ref<scenix::Mesh> BuildUnitQuad();
+  void CreateOrResizeBuffers(int capacityInstances);
+  void UploadInstances(int count);
   InstanceGPU* Change(LabelHandle handle);
 
   class Labels final : public Entities::Chunk {

@@ -17,10 +17,6 @@ using scenix::Ref;
 using scenix::Vector3;
 using Repeater = BackgroundRepeater3DNew;
 
-namespace {
-constexpr int kWorldAxis[] = {0, 2};
-}
-
 void Repeater::Start() {
   LayTiles();
   if (!worldCamera) return;
@@ -42,58 +38,77 @@ void Repeater::LayTiles() {
     throw scenix::Error(scenix::Format("can't lay {0} by {1} background tiles of {2} by {3}",
                                        numberOfColumns, numberOfRows, size.x, size.z));
   }
-  counts_ = {numberOfColumns, numberOfRows};
+  const glm::ivec2 counts(numberOfColumns, numberOfRows);
   tileSize_ = {size.x, size.z};
   const Ref<scenix::Transform> parent = backgroundPrefab->GetTransform()->GetParent();
   for (int row = 0; row < numberOfRows; ++row) {
+    tiles_.AddRow();
     for (int column = 0; column < numberOfColumns; ++column) {
       const auto tile = scenix::SceneObject::Instantiate(backgroundPrefab, parent);
-      const auto place = tileSize_ * scenix::Vector2(glm::ivec2(column, row) - (counts_ - 1) / 2);
+      const auto place = tileSize_ * scenix::Vector2(glm::ivec2(column, row) - (counts - 1) / 2);
       tile->GetTransform()->SetPosition({place.x, 0, place.y});
-      tiles_.push_back(tile->GetTransform());
+      tiles_.Add(tile->GetTransform());
       renderers_.push_back(tile->GetComponent<scenix::MeshRenderer>());
     }
   }
 }
 
-void Repeater::UpdateBg(float x, float y, float) {
-  const scenix::Vector2 way = scenix::Vector2(x, y) - lastCenter_ + remainder_;
-  lastCenter_ = {x, y};
-  FollowAlong(0, way.x);
-  FollowAlong(1, way.y);
-}
-
 // A long way moves the whole grid by blocks of tiles; what is left, its edges one by one. Any block
 // size comes to the same places.
-void Repeater::FollowAlong(int axis, float distance) {
-  const int tiles = scenix::FloorToInt(std::abs(distance) / tileSize_[axis]);
-  const float step = std::copysign(tileSize_[axis], distance);
-  remainder_[axis] = distance - step * static_cast<float>(tiles);
+void Repeater::UpdateBg(float x, float y, float) {
+  const scenix::Vector2 way = scenix::Vector2(x, y) - lastCenter_ + remainder_;
+  const scenix::Vector2 whole = glm::floor(glm::abs(way) / tileSize_);
+  lastCenter_ = {x, y};
+  remainder_ = way - glm::sign(way) * whole * tileSize_;
 
-  const int wraps = tiles % counts_[1 - axis];
-  if (tiles > wraps) {
-    Vector3 shift(0);
-    shift[kWorldAxis[axis]] = step * static_cast<float>(tiles - wraps);
-    for (const auto& tile : tiles_) tile->SetPosition(tile->GetPosition() + shift);
-  }
-  for (int i = 0; i < wraps; ++i) WrapEdge(axis, distance > 0);
+  const int across = scenix::TruncateToInt(whole.x), up = scenix::TruncateToInt(whole.y);
+  const int rows = tiles_.Count(TileGrid::kRow), columns = tiles_.Count(TileGrid::kColumn);
+  if (across >= rows) RepositionBackgroundsHorizontallyAll(way.x, across / rows);
+  if (up >= columns) RepositionBackgroundsVerticallyAll(way.y, up / columns);
+  for (int i = across % rows; i > 0; --i) RepositionBackgroundsHorizontally(way.x);
+  for (int i = up % columns; i > 0; --i) RepositionBackgroundsVertically(way.y);
 }
 
-// In each line along the axis, the tile at the trailing end goes ahead of the leading one.
-void Repeater::WrapEdge(int axis, bool isForward) {
-  const int length = counts_[axis];
-  const glm::ivec2 strides(1, counts_.x);
-  for (int line = 0; line < counts_[1 - axis]; ++line) {
-    const auto fromBack = [&](int place) -> Ref<scenix::Transform>& {
-      return tiles_[line * strides[1 - axis] +
-                    (isForward ? place : length - 1 - place) * strides[axis]];
-    };
-    Vector3 position = fromBack(0)->GetPosition();
-    position[kWorldAxis[axis]] = fromBack(length - 1)->GetPosition()[kWorldAxis[axis]] +
-                                 (isForward ? tileSize_[axis] : -tileSize_[axis]);
-    fromBack(0)->SetPosition(position);
-    for (int place = 1; place < length; ++place) std::swap(fromBack(place - 1), fromBack(place));
+void Repeater::RepositionBackgroundsHorizontally(float cameraMoveDistanceX) {
+  if (cameraMoveDistanceX == 0) return;
+  for (int row = 0; row < tiles_.Count(TileGrid::kRow); ++row) {
+    tiles_.Wrap(TileGrid::kRow, row, cameraMoveDistanceX > 0, {tileSize_.x, 0, 0});
+    cameraMoveDistanceX > 0 ? ShiftLeft(row) : ShiftRight(row);
   }
+}
+
+void Repeater::RepositionBackgroundsHorizontallyAll(float cameraMoveDistanceX, int mul) {
+  tiles_.MoveAll(Vector3(tileSize_.x, 0, 0) *
+                 (glm::sign(cameraMoveDistanceX) * mul * tiles_.Count(TileGrid::kRow)));
+}
+
+void Repeater::RepositionBackgroundsVertically(float cameraMoveDistanceY) {
+  if (cameraMoveDistanceY == 0) return;
+  for (int col = 0; col < tiles_.Count(TileGrid::kColumn); ++col) {
+    tiles_.Wrap(TileGrid::kColumn, col, cameraMoveDistanceY > 0, {0, 0, tileSize_.y});
+    cameraMoveDistanceY > 0 ? ShiftDown(col) : ShiftUp(col);
+  }
+}
+
+void Repeater::RepositionBackgroundsVerticallyAll(float cameraMoveDistanceY, int mul) {
+  tiles_.MoveAll(Vector3(0, 0, tileSize_.y) *
+                 (glm::sign(cameraMoveDistanceY) * mul * tiles_.Count(TileGrid::kColumn)));
+}
+
+void Repeater::ShiftLeft(int row) {
+  tiles_.Rotate(TileGrid::kRow, row, true);
+}
+
+void Repeater::ShiftRight(int row) {
+  tiles_.Rotate(TileGrid::kRow, row, false);
+}
+
+void Repeater::ShiftDown(int col) {
+  tiles_.Rotate(TileGrid::kColumn, col, true);
+}
+
+void Repeater::ShiftUp(int col) {
+  tiles_.Rotate(TileGrid::kColumn, col, false);
 }
 
 void Repeater::UpdateMatParam() {

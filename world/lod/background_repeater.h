@@ -4,6 +4,7 @@
 
 #include "engine/draw/renderer.h"
 #include "engine/scene/scene_object.h"
+#include "ui/layout/tile_grid.h"
 
 namespace Druv::Script {
 class LevelDetailCamera;
@@ -34,13 +35,21 @@ class BackgroundRepeater3DNew : public scenix::Component {
   void LayTiles();
   void UpdateBg(float x, float y, float z);
   void UpdateMatParam();
-  void FollowAlong(int axis, float distance);
-  void WrapEdge(int axis, bool isForward);
 
-  // The grid's two axes are numbered 0 for x and 1 for z.
-  glm::ivec2 counts_{0};
+  // Only the sign of a distance counts. All tiles jump, sideways by `mul` times as many tiles as
+  // there are rows, and the other way round.
+  void RepositionBackgroundsHorizontallyAll(float cameraMoveDistanceX, int mul);
+  void RepositionBackgroundsVerticallyAll(float cameraMoveDistanceY, int mul);
+  // The tiles at the trailing edge go ahead of the leading ones.
+  void RepositionBackgroundsHorizontally(float cameraMoveDistanceX);
+  void RepositionBackgroundsVertically(float cameraMoveDistanceY);
+  void ShiftLeft(int row);
+  void ShiftRight(int row);
+  void ShiftDown(int col);
+  void ShiftUp(int col);
+
+  TileGrid tiles_;  // from the lowest x and z
   scenix::Vector2 tileSize_{0};
-  std::vector<scenix::Ref<scenix::Transform>> tiles_;  // row by row, from the lowest x and z
   std::vector<scenix::Ref<scenix::MeshRenderer>> renderers_;
   scenix::Vector2 lastCenter_{0};
   scenix::Vector2 remainder_{0};  // of the view's way, less than a tile

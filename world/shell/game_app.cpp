@@ -18,6 +18,10 @@ void CorePlugin::OnAddModule() {
 void GameApp::Start() {
   mPluginManager = PluginManager::Instance();
   OnAddPlugin();
+  Init();
+}
+
+void GameApp::Init() {
   mPluginManager->BeforeInit();
   mPluginManager->Init();
   mPluginManager->WaitInitAsync(scenix::Bind<&GameApp::OnPluginsInitialized>(scenix::Ref(this)));

@@ -35,6 +35,7 @@ class GameApp : public scenix::Component {
   std::shared_ptr<IPluginManager> mPluginManager;
 
  private:
+  void Init();
   void OnPluginsInitialized();
   void ShutDown();
 

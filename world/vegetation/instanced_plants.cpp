@@ -1,6 +1,8 @@
 #include "world/vegetation/instanced_plants.h"
 
 #include <algorithm>
+#include <numeric>
+#include <utility>
 
 #include "engine/draw/drawing.h"
 #include "engine/math/vectors.h"
@@ -16,8 +18,12 @@ constexpr float kRayHeight = 10;
 constexpr float kRayLength = 100;
 }  // namespace
 
-InstancedPlants::InstancedPlants(const InstanceData& data, const scenix::Quaternion& rotation)
-    : meshes_(data.m_meshLst), materials_(data.m_matLst), rotation_(rotation) {
+InstancedPlants::InstancedPlants(const InstanceData& data, const scenix::Quaternion& rotation,
+                                 Chosen chosen)
+    : meshes_(data.m_meshLst),
+      materials_(data.m_matLst),
+      rotation_(rotation),
+      chosen_(std::move(chosen)) {
   for (const LODData& density : data.m_lodDataLst) {
     auto& chunks = items_[density.m_lodIndex];
     for (const ChunkData& chunk : density.m_chunkDataLst)
@@ -83,14 +89,17 @@ JobHandle InstancedPlants::RaycastJob::CreateJobHandle() {
 
 void InstancedPlants::RaycastJob::OnJobCompleted() {
   if (!owner.isListening || visibleCount != owner.visible_.size()) return;
-  owner.ClearBatches();
+  std::vector<int> uncovered;
   for (size_t i = 0; i < isCovered.size(); ++i) {
-    if (!isCovered[i]) owner.Enqueue(i);
+    if (!isCovered[i]) uncovered.push_back(static_cast<int>(i));
   }
+  owner.Choose(std::move(uncovered));
 }
 
-void InstancedPlants::ClearBatches() noexcept {
+void InstancedPlants::Choose(std::vector<int> visibleItems) {
   for (InstanceRenderData& batch : batches_) batch.m_matrix.clear();
+  const Chosen chosen = chosen_;  // a script may end these plants meanwhile
+  chosen(std::move(visibleItems));
 }
 
 void InstancedPlants::Enqueue(size_t visibleItem) {
@@ -111,9 +120,10 @@ void InstancedPlants::Enqueue(size_t visibleItem) {
       scenix::Compose(item.Position(), rotation_, scenix::Vector3(item.m_size.x)));
 }
 
-void InstancedPlants::EnqueueAllVisible() {
-  ClearBatches();
-  for (size_t i = 0; i < visible_.size(); ++i) Enqueue(i);
+void InstancedPlants::ChooseAllVisible() {
+  std::vector<int> all(visible_.size());
+  std::iota(all.begin(), all.end(), 0);
+  Choose(std::move(all));
 }
 
 void InstancedPlants::Draw() {

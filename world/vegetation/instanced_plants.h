@@ -1,6 +1,7 @@
 #pragma once
 
 #include <cstdint>
+#include <functional>
 #include <map>
 #include <optional>
 #include <vector>
@@ -19,7 +20,10 @@ class InstancedPlants {
  public:
   static constexpr size_t MAX_DRAW_NUM = 1024;  // plants in view; the others are left out
 
-  InstancedPlants(const InstanceData& data, const scenix::Quaternion& rotation);
+  // Gets the visible items that are to be drawn from now on, and calls Enqueue for them.
+  using Chosen = std::function<void(std::vector<int> visibleItems)>;
+
+  InstancedPlants(const InstanceData& data, const scenix::Quaternion& rotation, Chosen chosen);
   InstancedPlants(const InstancedPlants&) = delete;
   ~InstancedPlants();
 
@@ -30,7 +34,7 @@ class InstancedPlants {
   void Draw();
   bool HasBatches() const noexcept { return !batches_.empty(); }
   void Enqueue(size_t visibleItem);  // ignores one that isn't there, or whose batch is full
-  void EnqueueAllVisible();          // in the place of what was there, with no look at obstacles
+  void ChooseAllVisible();           // with no look at obstacles
 
   int level = -1;           // whose plants the next culling takes
   bool isListening = true;  // else results are dropped
@@ -63,12 +67,13 @@ class InstancedPlants {
     std::vector<scenix::Matrix4> m_matrix;
   };
 
-  void ClearBatches() noexcept;
+  void Choose(std::vector<int> visibleItems);
 
   std::map<int, std::map<int, std::vector<ItemData>>> items_;  // by level, then by chunk
   std::vector<scenix::Ref<scenix::Mesh>> meshes_;
   std::vector<scenix::Ref<scenix::Material>> materials_;
   scenix::Quaternion rotation_;
+  Chosen chosen_;
 
   // For the next start of the jobs; those that run have their own.
   scenix::Frustum frustum_;

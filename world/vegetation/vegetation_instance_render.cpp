@@ -54,7 +54,11 @@ std::shared_ptr<VegetationSectionSystem> Render::FindSections() const {
 }
 
 void Render::InitInstanceData() {
-  plants_ = std::make_unique<InstancedPlants>(*m_instanceData, scenix::FromEuler(m_objectRotation));
+  const auto enqueue = [this](const std::vector<int>& items) {
+    for (const int item : items) RenderEnQueue(item);
+  };
+  plants_ = std::make_unique<InstancedPlants>(*m_instanceData, scenix::FromEuler(m_objectRotation),
+                                              enqueue);
 }
 
 void Render::OnEnable() {
@@ -109,7 +113,7 @@ void Render::InstanceRender() {
 }
 
 void Render::DontCullRender() {
-  if (plants_) plants_->EnqueueAllVisible();
+  if (plants_) plants_->ChooseAllVisible();
 }
 
 void Render::RenderEnQueue(int itemIndex) {

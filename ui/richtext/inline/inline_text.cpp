@@ -25,6 +25,10 @@ int FourTimesLength(std::string_view text) {
   return kVerticesPerCharacter * static_cast<int>(Utf16Length(text));
 }
 
+std::string QuadTagOf(const SpriteInforGroup& sprite) {
+  return Format("<quad size={0} width={1} />", sprite.Size, sprite.Width);
+}
+
 }  // namespace
 
 std::string InlineText::GetText() const {
@@ -65,24 +69,24 @@ std::string InlineText::GetOutputText(const std::string& input) {
     from = tag->end;
     if (!tag->key || *tag->key == INT32_MIN) continue;
     const int id = *tag->key;
-    if (id >= 0 && !FindSprite(id, tag->name)) continue;
+    const auto sprite = id >= 0 ? FindSprite(id, tag->name) : nullptr;
+    if (id >= 0 && !sprite) continue;
     const std::string_view before = text.substr(taken, tag->begin - taken);
     const std::string name(tag->name);
     taken = tag->end;
     append(before);
-    vertex += Druv::UI::CountVertices(before);
-    if (id >= 0) {
-      AddSpriteTagInfo(id, name, vertex);
-      _spriteInfo.back()->Index = place;
-      append(GetSquadContent(id, name));
+    vertex += FourTimesLength(ReplaceRichText(std::string(before)));
+    if (sprite) {
+      NewSprite(id, name, *sprite, vertex).Index = place;
+      append(QuadTagOf(*sprite));
       vertex += kVerticesPerCharacter;
     } else {
       const std::string shown = "[" + name + "]";
       const int length = FourTimesLength(shown);
       append("<color=blue>");
-      AddHrefInfo(-id, name, std::string(tag->value), vertex, vertex + length - 1);
-      _listHrefInfos.back()->StartIndex = place;
-      _listHrefInfos.back()->EndIndex = place + length - 1;
+      HrefInfo& link = NewLink(-id, name, std::string(tag->value), vertex, vertex + length - 1);
+      link.StartIndex = place;
+      link.EndIndex = place + length - 1;
       append(shown + "</color>");
       vertex += length;
     }
@@ -100,30 +104,40 @@ std::shared_ptr<SpriteInforGroup> InlineText::FindSprite(int id, std::string_vie
 
 std::string InlineText::GetSquadContent(int id, const std::string& tag) const {
   const auto sprite = FindSprite(id, tag);
-  return sprite ? Format("<quad size={0} width={1} />", sprite->Size, sprite->Width) : "";
+  return sprite ? QuadTagOf(*sprite) : "";
 }
 
 void InlineText::AddSpriteTagInfo(int id, const std::string& tag, int index) {
-  const auto sprite = FindSprite(id, tag);
-  if (!sprite) return;
+  if (const auto sprite = FindSprite(id, tag)) NewSprite(id, tag, *sprite, index);
+}
+
+SpriteTagInfo& InlineText::NewSprite(int id, const std::string& tag, const SpriteInforGroup& sprite,
+                                     int index) {
   SpriteTagInfo& info = *_spriteInfo.emplace_back(Pool<SpriteTagInfo>::Get());
   info.NewIndex = index;
   info.Id = id;
   info.Tag = tag;
-  info.Size = {sprite->Size * sprite->Width, sprite->Size};
-  info.UVs = sprite->ListSpriteInfor.front().Uv;
+  info.Size = {sprite.Size * sprite.Width, sprite.Size};
+  info.UVs = sprite.ListSpriteInfor.front().Uv;
   info.isPlaced = false;
+  return info;
 }
 
 void InlineText::AddHrefInfo(int id, const std::string& name, const std::string& hrefValue,
                              int startIndex, int endIndex) {
+  NewLink(id, name, hrefValue, startIndex, endIndex);
+}
+
+HrefInfo& InlineText::NewLink(int id, std::string name, std::string hrefValue, int startIndex,
+                              int endIndex) {
   HrefInfo& info = *_listHrefInfos.emplace_back(Pool<HrefInfo>::Get());
   info.Id = id;
   info.NewStartIndex = startIndex;
   info.NewEndIndex = endIndex;
-  info.Name = name;
-  info.HrefValue = hrefValue;
+  info.Name = std::move(name);
+  info.HrefValue = std::move(hrefValue);
   info.Boxes.clear();
+  return info;
 }
 
 void InlineText::UpdateIndex(const OrderedMap<int, int>& map) {
@@ -142,15 +156,28 @@ void InlineText::ReleaseHrefInfos() {
   _listHrefInfos.clear();
 }
 
+std::string InlineText::GetOutputTextExtern(const std::string& input) {
+  return GetOutputText(input);
+}
+
+void InlineText::ReleaseSpriteTageInfoExtern() {
+  ReleaseSpriteTageInfo();
+}
+
+void InlineText::ReleaseHrefInfosExtern() {
+  ReleaseHrefInfos();
+}
+
 void InlineText::OnPopulateMesh(const SharedMesh& toFill) {
   UIText::OnPopulateMesh(toFill);
-  DealSpriteTagInfo(*toFill);
-  DealHrefInfo(*toFill);
+  DealSpriteTagInfo(toFill);
+  DealHrefInfo(toFill);
   UpdateDrawSprite(true);
   if (textInlinePopulateHandle) textInlinePopulateHandle(this, text_, toFill);
 }
 
-void InlineText::DealSpriteTagInfo(UIMesh& mesh) {
+void InlineText::DealSpriteTagInfo(const SharedMesh& toFill) {
+  UIMesh& mesh = *toFill;
   for (const auto& info : _spriteInfo) {
     info->isPlaced = info->NewIndex >= 0 && info->NewIndex <= mesh.GetVertexCount() - 4;
     if (!info->isPlaced) continue;
@@ -163,8 +190,9 @@ void InlineText::DealSpriteTagInfo(UIMesh& mesh) {
   }
 }
 
-void InlineText::DealHrefInfo(UIMesh& mesh) {
+void InlineText::DealHrefInfo(const SharedMesh& toFill) {
   if (_listHrefInfos.empty()) return;
+  UIMesh& mesh = *toFill;
   for (const auto& link : _listHrefInfos) {
     link->Boxes = Druv::UI::FindBoxes(mesh, link->NewStartIndex, link->NewEndIndex);
   }
@@ -264,35 +292,34 @@ const auto kHrefInfo = Register<HrefInfo>()
                            .Field<&HrefInfo::Name>()
                            .Field<&HrefInfo::HrefValue>()
                            .Field<&HrefInfo::Boxes>();
-const auto kInlineText =
-    Register<InlineText, UIText>()
-        .Field<&InlineText::getInlinePreferredHeightHandle>()
-        .Field<&InlineText::getInlinePreferredWidthHandle>()
-        .Field<&InlineText::textInlineGetHandle>()
-        .Field<&InlineText::textInlineSetHandle>()
-        .Field<&InlineText::textInlinePopulateHandle>()
-        .Field<&InlineText::Offset_Emoji>()
-        .Field<&InlineText::OnHrefClick>()
-        .Stored()
-        .Property<&InlineText::GetText, &InlineText::SetText>("text")
-        .Field<&InlineText::_text>()
-        .Property<&InlineText::GetRawText>("rawText")
-        .Method<&InlineText::SetRawText>()
-        .Method<&InlineText::GetOutputText>()
-        .Method<&InlineText::ReplaceRichText>()
-        .Method<&InlineText::GetSquadContent>()
-        .Method<&InlineText::AddSpriteTagInfo>()
-        .Method<&InlineText::AddHrefInfo>()
-        .Method<&InlineText::UpdateIndex>()
-        .Method<&InlineText::ReleaseSpriteTageInfo>()
-        .Method<&InlineText::ReleaseHrefInfos>()
-        .MethodNamed<&InlineText::GetOutputText>("GetOutputTextExtern")
-        .MethodNamed<&InlineText::ReleaseSpriteTageInfo>("ReleaseSpriteTageInfoExtern")
-        .MethodNamed<&InlineText::ReleaseHrefInfos>("ReleaseHrefInfosExtern")
-        .Method<&InlineText::UpdateDrawSprite>()
-        .Method<&InlineText::AutoLF>()
-        .Method<&InlineText::OnPopulateMesh>()
-        .Method<&InlineText::OnPointerClick>();
+const auto kInlineText = Register<InlineText, UIText>()
+                             .Field<&InlineText::getInlinePreferredHeightHandle>()
+                             .Field<&InlineText::getInlinePreferredWidthHandle>()
+                             .Field<&InlineText::textInlineGetHandle>()
+                             .Field<&InlineText::textInlineSetHandle>()
+                             .Field<&InlineText::textInlinePopulateHandle>()
+                             .Field<&InlineText::Offset_Emoji>()
+                             .Field<&InlineText::OnHrefClick>()
+                             .Stored()
+                             .Property<&InlineText::GetText, &InlineText::SetText>("text")
+                             .Field<&InlineText::_text>()
+                             .Property<&InlineText::GetRawText>("rawText")
+                             .Method<&InlineText::SetRawText>()
+                             .Method<&InlineText::GetOutputText>()
+                             .Method<&InlineText::ReplaceRichText>()
+                             .Method<&InlineText::GetSquadContent>()
+                             .Method<&InlineText::AddSpriteTagInfo>()
+                             .Method<&InlineText::AddHrefInfo>()
+                             .Method<&InlineText::UpdateIndex>()
+                             .Method<&InlineText::ReleaseSpriteTageInfo>()
+                             .Method<&InlineText::ReleaseHrefInfos>()
+                             .Method<&InlineText::GetOutputTextExtern>()
+                             .Method<&InlineText::ReleaseSpriteTageInfoExtern>()
+                             .Method<&InlineText::ReleaseHrefInfosExtern>()
+                             .Method<&InlineText::UpdateDrawSprite>()
+                             .Method<&InlineText::AutoLF>()
+                             .Method<&InlineText::OnPopulateMesh>()
+                             .Method<&InlineText::OnPointerClick>();
 }  // namespace
 
 }  // namespace EmojiText::Lurnip

@@ -59,6 +59,10 @@ class InlineText : public scenix::UIText, public scenix::ClickHandler {
   void UpdateIndex(const scenix::OrderedMap<int, int>& map);  // moves sprites to other vertices
   void ReleaseSpriteTageInfo();
   void ReleaseHrefInfos();
+  // Older names of three of the above.
+  std::string GetOutputTextExtern(const std::string& input);
+  void ReleaseSpriteTageInfoExtern();
+  void ReleaseHrefInfosExtern();
 
   void UpdateDrawSprite(bool visible);  // tells the manager
   bool AutoLF();                        // whether it fills its box
@@ -82,8 +86,11 @@ class InlineText : public scenix::UIText, public scenix::ClickHandler {
  private:
   void FindManager();
   std::shared_ptr<SpriteInforGroup> FindSprite(int id, std::string_view tag) const;
-  void DealSpriteTagInfo(scenix::UIMesh& mesh);
-  void DealHrefInfo(scenix::UIMesh& mesh);
+  SpriteTagInfo& NewSprite(int id, const std::string& tag, const SpriteInforGroup& sprite,
+                           int index);
+  HrefInfo& NewLink(int id, std::string name, std::string hrefValue, int startIndex, int endIndex);
+  void DealSpriteTagInfo(const scenix::SharedMesh& toFill);
+  void DealHrefInfo(const scenix::SharedMesh& toFill);
 
   scenix::Ref<InlineManager> _inlineManager;
   InlineManager::Sprites _spriteInfo;

@@ -48,12 +48,14 @@ std::string LinkImageTextEx::GetLinkColor() const {
 }
 
 void LinkImageTextEx::UpdateQuadImage() {
-  if (!GetSceneObject()->GetComponent<SpritePools>()) return;
+  const auto sprites = GetSceneObject()->GetComponent<SpritePools>();
+  if (!sprites) return;
   m_OutputText = GetOutputText(text_);
-  ClearImage();
+  HideImage();
+  m_ImagesVertexIndex->clear();
   for (const Quad& quad : ListQuads()) {
-    if (CheckSpriteNameExist(quad.name)) {
-      AddImage(quad.size, quad.lastVertex, quad.name);
+    if (const SpriteRef sprite = sprites->GetByName(quad.name)) {
+      ShowImage(quad.size, quad.lastVertex, sprite);
     } else {
       m_ImagesVertexIndex->push_back(quad.lastVertex);
       m_ImagesPool.emplace_back();  // so that later images stay with their quads
@@ -66,7 +68,10 @@ bool LinkImageTextEx::CheckSpriteNameExist(const std::string& spriteName) const 
 }
 
 void LinkImageTextEx::AddImage(float size, int index, const std::string& spriteName) {
-  const SpriteRef sprite = GetSceneObject()->GetComponent<SpritePools>()->GetByName(spriteName);
+  ShowImage(size, index, GetSceneObject()->GetComponent<SpritePools>()->GetByName(spriteName));
+}
+
+void LinkImageTextEx::ShowImage(float size, int index, const SpriteRef& sprite) {
   UIImage& image = *GetOrCreateImage()->GetComponent<UIImage>();
   m_ImagesVertexIndex->push_back(index);
   m_ImagesPool.emplace_back(&image);
@@ -100,12 +105,17 @@ void LinkImageTextEx::DestroyDirtyImage() {
   for (const Ref<SceneObject>& object : std::exchange(m_DirtyImagePool, {})) Destroy(object);
 }
 
+void LinkImageTextEx::DestroyDirtyImageExtern() {
+  DestroyDirtyImage();
+}
+
 void LinkImageTextEx::FinishMesh(const SharedMesh& mesh) {
   if (!textLinkImageSetHandle) DestroyDirtyImage();
   underLineMesh = SetUnderscore(underlineTextGener, GetSettings());
   for (HrefInfo& link : m_HrefInfos)
     link.boxes = FindLineBoxes(*mesh, link.startIndex, link.endIndex);
-  for (const HrefInfo& link : m_HrefInfos) {
+  for (const HrefInfo& link :
+       std::vector(m_HrefInfos)) {  // a script may set another text meanwhile
     for (const Rect& box : link.boxes) UpdateUnderlineQuad(box, mesh);
   }
 }
@@ -121,21 +131,20 @@ void LinkImageTextEx::UpdateUnderlineQuad(const Rect& box, const SharedMesh& mes
 }
 
 namespace {
-const auto kLinkImageTextEx =
-    Register<LinkImageTextEx, LinkedText>()
-        .Field<&LinkImageTextEx::textLinkImageGetHandle>()
-        .Field<&LinkImageTextEx::textLinkImageSetHandle>()
-        .Field<&LinkImageTextEx::textLinkImagePopulate>()
-        .Field<&LinkImageTextEx::colorHex>()
-        .Method<&LinkImageTextEx::UpdateQuadImage>()
-        .Method<&LinkImageTextEx::CheckSpriteNameExist>()
-        .Method<&LinkImageTextEx::AddImage>()
-        .Method<&LinkImageTextEx::HideImage>()
-        .Method<&LinkImageTextEx::ClearImage>()
-        .Method<&LinkImageTextEx::GetOrCreateImage>()
-        .Method<&LinkImageTextEx::DestroyDirtyImage>()
-        .Method<&LinkImageTextEx::UpdateUnderlineQuad>()
-        .MethodNamed<&LinkImageTextEx::DestroyDirtyImage>("DestroyDirtyImageExtern");
+const auto kLinkImageTextEx = Register<LinkImageTextEx, LinkedText>()
+                                  .Field<&LinkImageTextEx::textLinkImageGetHandle>()
+                                  .Field<&LinkImageTextEx::textLinkImageSetHandle>()
+                                  .Field<&LinkImageTextEx::textLinkImagePopulate>()
+                                  .Field<&LinkImageTextEx::colorHex>()
+                                  .Method<&LinkImageTextEx::UpdateQuadImage>()
+                                  .Method<&LinkImageTextEx::CheckSpriteNameExist>()
+                                  .Method<&LinkImageTextEx::AddImage>()
+                                  .Method<&LinkImageTextEx::HideImage>()
+                                  .Method<&LinkImageTextEx::ClearImage>()
+                                  .Method<&LinkImageTextEx::GetOrCreateImage>()
+                                  .Method<&LinkImageTextEx::DestroyDirtyImage>()
+                                  .Method<&LinkImageTextEx::UpdateUnderlineQuad>()
+                                  .Method<&LinkImageTextEx::DestroyDirtyImageExtern>();
 }  // namespace
 
 }  // namespace Druv::UI

@@ -22,6 +22,7 @@ class LinkImageTextEx : public LinkedText {
   void ClearImage();  // forgets the quads too
   scenix::Ref<scenix::SceneObject> GetOrCreateImage();
   void DestroyDirtyImage();
+  void DestroyDirtyImageExtern();  // its older name
 
   void UpdateUnderlineQuad(const scenix::Rect& box, const scenix::SharedMesh& mesh);
 
@@ -33,6 +34,8 @@ class LinkImageTextEx : public LinkedText {
   void FinishMesh(const scenix::SharedMesh& mesh) override;
 
  private:
+  void ShowImage(float size, int index, const scenix::Ref<scenix::Sprite>& sprite);
+
   std::vector<scenix::Ref<scenix::SceneObject>> m_DirtyImagePool;
   scenix::TextGenerator underlineTextGener;
   scenix::UIQuad underLineMesh;  // the glyph of "_"

@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "core/util/thai_font_utility.h"
+#include "engine/base/text.h"
 #include "engine/object/given.h"
 #include "engine/object/register.h"
 #include "ui/richtext/links/link_markup.h"
@@ -11,21 +12,6 @@
 namespace Druv::UI {
 
 using namespace scenix;
-
-namespace {
-
-// A quad tag is laid out as one character.
-int CountVerticesWithQuads(std::string_view text) {
-  int count = 0;
-  size_t taken = 0;
-  while (const auto quad = QuadTag::Find(text, taken)) {
-    count += CountVertices(text.substr(taken, quad->begin - taken)) + kVerticesPerCharacter;
-    taken = quad->end;
-  }
-  return count + CountVertices(text.substr(taken));
-}
-
-}  // namespace
 
 std::string LinkedText::GetText() const {
   const GetHook& hook = GetHooks().get;
@@ -43,7 +29,7 @@ void LinkedText::SetVerticesDirty() {
 }
 
 std::string LinkedText::GetOutputText(const std::string& text) {
-  ClearLink();
+  m_HrefInfos.clear();
   std::string output;
   size_t taken = 0;
   int vertex = 0;
@@ -51,7 +37,7 @@ std::string LinkedText::GetOutputText(const std::string& text) {
     const std::string_view before = std::string_view(text).substr(taken, link->begin - taken);
     const int first = vertex + CountVerticesWithQuads(before);
     vertex = first + CountVerticesWithQuads(link->shown);
-    AddLink(std::string(link->href), first, vertex - 1);
+    m_HrefInfos.push_back({first, vertex - 1, std::string(link->href), {}});
     output += Format("{0}<color={1}>{2}</color>", before, GetLinkColor(), link->shown);
     taken = link->end;
   }
@@ -62,9 +48,25 @@ std::string LinkedText::ReplaceRichText(const std::string& str) const {
   return VisibleText(str);
 }
 
+int LinkedText::CountVertices(std::string_view text) const {
+  return kVerticesPerCharacter * static_cast<int>(Utf16Length(ReplaceRichText(std::string(text))));
+}
+
+// A quad tag is laid out as one character.
+int LinkedText::CountVerticesWithQuads(std::string_view text) const {
+  int count = 0;
+  size_t taken = 0;
+  while (const auto quad = QuadTag::Find(text, taken)) {
+    count += CountVertices(text.substr(taken, quad->begin - taken)) + kVerticesPerCharacter;
+    taken = quad->end;
+  }
+  return count + CountVertices(text.substr(taken));
+}
+
 std::vector<LinkedText::Quad> LinkedText::ListQuads() const {
   std::vector<Quad> quads;
-  const std::string_view text = m_OutputText;
+  const std::string output = m_OutputText;  // a script may set another meanwhile
+  const std::string_view text = output;
   size_t taken = 0;
   int vertex = 0;
   while (const auto quad = QuadTag::Find(text, taken)) {

@@ -77,6 +77,8 @@ class LinkedText : public scenix::UIText, public scenix::ClickHandler {
   std::vector<HrefInfo> m_HrefInfos;
 
  private:
+  int CountVertices(std::string_view text) const;  // of a text without quads
+  int CountVerticesWithQuads(std::string_view text) const;
   void CoverQuads(scenix::UIMesh& mesh) const;
 };
 

@@ -31,12 +31,6 @@ auto RegisterPack() {
       .template Method<&Pack::Remove>();
 }
 
-const auto kRect = scenix::Register<NativeIntRect>()
-                       .Field<&NativeIntRect::x>()
-                       .Field<&NativeIntRect::y>()
-                       .Field<&NativeIntRect::w>()
-                       .Field<&NativeIntRect::h>()
-                       .Equality();
 const auto kArea = scenix::Register<PackedArea>()
                        .NoHotfix()
                        .Property<&PackedArea::Width>()

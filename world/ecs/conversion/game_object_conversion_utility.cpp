@@ -5,6 +5,7 @@
 #include "engine/base/log.h"
 #include "engine/draw/sprite_renderer.h"
 #include "engine/object/given.h"
+#include "engine/object/register.h"
 #include "world/animation/baked_asset.h"
 #include "world/ecs/conversion/piece_maker.h"
 #include "world/ecs/sprite_render_data.h"
@@ -67,19 +68,21 @@ Archetype Utility::GetEntityArchetype(Mask type) {
 }
 
 ConversionResult Utility::ConvertGameObjectHierarchyEcb(Ref<scenix::SceneObject> prefabGameObject,
-                                                        const ConversionOptions& options) {
-  return PieceMaker(scenix::Given(scenix::EntityWorld::GetDefault()), prefabGameObject, options)
+                                                        int layer, int sortingOrder,
+                                                        bool ZTestAlways, int renderParam) {
+  return PieceMaker(scenix::Given(scenix::EntityWorld::GetDefault()), prefabGameObject,
+                    {layer, sortingOrder, ZTestAlways, renderParam})
       .Run();
 }
 
 scenix::RenderMeshArray Utility::ConvertMeshRenderersToRenderMeshArray(
-    const std::vector<Ref<scenix::Renderer>>& renderers, const ConversionOptions& options) {
+    const std::vector<Ref<scenix::Renderer>>& renderers, bool ZTestAlways, int renderParam) {
   scenix::RenderMeshArray::Lists lists;
   std::vector<Ref<scenix::Texture>> textures;
   const auto addQuad = [&](Ref<scenix::Texture> texture, auto* acquire) {
     if (std::ranges::find(textures, texture) != textures.end()) return;
     textures.push_back(texture);
-    AddOnce(lists.materials, acquire(texture, options.ZTestAlways));
+    AddOnce(lists.materials, acquire(texture, ZTestAlways));
     AddOnce(lists.meshes, SpriteRenderData::GetSpriteQuad());
   };
   const auto atlas = Vendar::VTTextAtlasShelf::GetInstance();
@@ -87,7 +90,7 @@ scenix::RenderMeshArray Utility::ConvertMeshRenderersToRenderMeshArray(
     if (const auto* sprite = dynamic_cast<scenix::SpriteRenderer*>(renderer.Get())) {
       if (sprite->sprite) addQuad(sprite->sprite->texture, &SpriteRenderData::GetOrCreateMaterial);
     } else if (dynamic_cast<scenix::TextMesh*>(renderer.Get())) {
-      if (options.renderParam != ConversionOptions::kTextsAsLabels || !atlas) continue;
+      if (renderParam != ConversionOptions::kTextsAsLabels || !atlas) continue;
       addQuad(atlas->GetAtlasRT(), &SpriteRenderData::GetOrCreateVTFontMaterial);
     } else if (const auto* mesh = dynamic_cast<scenix::MeshRenderer*>(renderer.Get());
                mesh && mesh->GetMesh()) {
@@ -125,5 +128,21 @@ Ref<scenix::SceneObject> Utility::CreateVTNodeForTextMesh(Ref<scenix::TextMesh> 
   label->richText = textMesh->richText;
   return node;
 }
+
+namespace {
+
+const auto kResult = scenix::Register<ConversionResult>()
+                         .Field<&ConversionResult::root>()
+                         .Field<&ConversionResult::entityChildNames>()
+                         .Field<&ConversionResult::stateNames>()
+                         .Field<&ConversionResult::animIndexAndCount>()
+                         .Field<&ConversionResult::goPart>()
+                         .Field<&ConversionResult::goChildNames>()
+                         .Field<&ConversionResult::hasSprite>()
+                         .Field<&ConversionResult::meshes>();
+
+const auto kUtility = scenix::Register<Utility>().Method<&Utility::CreateVTNodeForTextMesh>();
+
+}  // namespace
 
 }  // namespace Scenix::Entities

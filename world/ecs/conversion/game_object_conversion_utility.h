@@ -3,10 +3,13 @@
 #include <string>
 #include <vector>
 
+#include "engine/draw/sprite_renderer.h"
 #include "engine/entity/entity_world.h"
+#include "engine/object/method_shape.h"
 #include "engine/ui/text/text_mesh.h"
 #include "world/animation/records.h"
 #include "world/ecs/components.h"
+#include "world/labels/text_bake_params.h"
 
 namespace Scenix::Entities {
 
@@ -52,15 +55,36 @@ class GameObjectConversionUtility {
 
   // In the default world. Throws NullReference without that, or without a template.
   static ConversionResult ConvertGameObjectHierarchyEcb(
-      scenix::Ref<scenix::SceneObject> prefabGameObject, const ConversionOptions& options);
+      scenix::Ref<scenix::SceneObject> prefabGameObject, int layer, int sortingOrder,
+      bool ZTestAlways, int renderParam);
 
   static scenix::RenderMeshArray ConvertMeshRenderersToRenderMeshArray(
-      const std::vector<scenix::Ref<scenix::Renderer>>& renderers,
-      const ConversionOptions& options);
+      const std::vector<scenix::Ref<scenix::Renderer>>& renderers, bool ZTestAlways,
+      int renderParam);
   // By instance ids. One that the array lacks is logged, and gives the first mesh and material.
   static scenix::MaterialMeshInfo GetMaterialMeshInfo(
       const scenix::RenderMeshArray& renderMeshArray, int32_t meshInstanceID,
       int32_t materialInstanceID, int subMeshIndex);
+
+  // Both fill an entity of the default world at once (piece_maker.cpp).
+  static void UpdateSpriteEntityEcb(Entity entity, scenix::Ref<scenix::SpriteRenderer> renderer,
+                                    const scenix::Matrix4& parentLocalToWorld,
+                                    const scenix::RenderMeshArray& renderMeshArray,
+                                    const scenix::RenderFilterSettings& filterSettings,
+                                    bool ZTestAlways);
+  static void ConvertTextMeshToVTSpriteEntity(Entity entity, scenix::Ref<scenix::TextMesh> textMesh,
+                                              scenix::Ref<Vendar::VTTextComp> vtTextComp,
+                                              const scenix::Matrix4& parentLocalToWorld,
+                                              const scenix::RenderMeshArray& renderMeshArray,
+                                              const scenix::RenderFilterSettings& filterSettings,
+                                              bool ZTestAlways);
+  // Copies a text into the part that stays a scene object, which is made when it is absent
+  // (scene_part.cpp).
+  static void FallbackToTextMeshNode(scenix::Ref<scenix::SceneObject> textMeshObject,
+                                     scenix::Ref<scenix::SceneObject> prefabGameObject,
+                                     scenix::InOut<scenix::Ref<scenix::SceneObject>> goPart,
+                                     scenix::InOut<std::vector<std::string>> goChildNames,
+                                     bool keepTransformTree);
 
   // A new object in the place of a text mesh that shows its text out of the atlas.
   static scenix::Ref<scenix::SceneObject> CreateVTNodeForTextMesh(

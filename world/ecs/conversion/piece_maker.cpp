@@ -45,6 +45,26 @@ GpuAnimatorBehvAsset* FindBakedAsset(const scenix::Renderer& renderer) {
   return dynamic_cast<GpuAnimatorBehvAsset*>(GpuAnimatorBehvAsset::HeldBy(*connector).Get());
 }
 
+scenix::EntityStore& DefaultStore() {
+  return scenix::Given(scenix::EntityWorld::GetDefault()).GetStore();
+}
+
+void SetPlace(scenix::EntityStore& store, Entity piece, const scenix::Renderer& renderer,
+              const scenix::Matrix4& parent, const scenix::RenderFilterSettings& filter) {
+  store.Set(piece, LocalTransform::FromMatrix(parent * renderer.GetTransform()->GetLocalToWorld()));
+  store.Set(piece, filter);
+}
+
+void SetLook(scenix::EntityStore& store, Entity piece, const scenix::RenderMeshArray& meshes,
+             Ref<scenix::Mesh> mesh, int32_t materialId, int subMesh,
+             const scenix::Bounds& bounds) {
+  store.Set(piece, scenix::RenderBounds{bounds});
+  // That was logged; it stays undrawn, and not with another's material.
+  if (materialId == 0) return;
+  store.Set(piece, meshes);
+  store.Set(piece, Utility::GetMaterialMeshInfo(meshes, mesh.GetInstanceId(), materialId, subMesh));
+}
+
 }  // namespace
 
 PieceMaker::PieceMaker(scenix::EntityWorld& world, Ref<scenix::SceneObject> source,
@@ -63,7 +83,8 @@ PieceMaker::PieceMaker(scenix::EntityWorld& world, Ref<scenix::SceneObject> sour
 }
 
 ConversionResult PieceMaker::Run() && {
-  result_.meshes = Utility::ConvertMeshRenderersToRenderMeshArray(renderers_, options_);
+  result_.meshes = Utility::ConvertMeshRenderersToRenderMeshArray(renderers_, options_.ZTestAlways,
+                                                                  options_.renderParam);
   if (!IsSinglePiece()) MakeRoot(Utility::RootMask);
   for (const auto& renderer : renderers_) {
     if (const auto* text = dynamic_cast<scenix::TextMesh*>(renderer.Get())) {
@@ -96,29 +117,19 @@ void PieceMaker::MakeRoot(Mask mask) {
 // The first piece is the root, unless there is one.
 Entity PieceMaker::AddPiece(const scenix::Renderer& renderer, Mask asRoot, Mask asChild) {
   const Entity piece = store_.Create(Utility::GetEntityArchetype(result_.root ? asChild : asRoot));
-  scenix::Matrix4 place = renderer.GetTransform()->GetLocalToWorld();
   if (result_.root) {
-    place = source_->GetTransform()->GetWorldToLocal() * place;
     store_.Set(piece, scenix::Parent{result_.root});
     store_.FindToWrite<scenix::LinkedEntities>(result_.root)->entities.push_back(piece);
     result_.entityChildNames.push_back(renderer.GetName());
   } else {
     result_.root = piece;
   }
-  store_.Set(piece, LocalTransform::FromMatrix(place));
   store_.Set(piece, kUnplaced);
-  store_.Set(piece, filter_);
   return piece;
 }
 
-void PieceMaker::SetLook(Entity piece, Ref<scenix::Mesh> mesh, int32_t materialId, int subMesh,
-                         const scenix::Bounds& bounds) {
-  store_.Set(piece, scenix::RenderBounds{bounds});
-  if (materialId == 0)
-    return;  // that was logged; it stays undrawn, and not with another's material
-  store_.Set(piece, result_.meshes);
-  store_.Set(piece, Utility::GetMaterialMeshInfo(result_.meshes, mesh.GetInstanceId(), materialId,
-                                                 subMesh));
+scenix::Matrix4 PieceMaker::GetParentMatrix(Entity piece) const {
+  return piece == result_.root ? scenix::Matrix4(1) : source_->GetTransform()->GetWorldToLocal();
 }
 
 void PieceMaker::AddMesh(const scenix::MeshRenderer& renderer) {
@@ -133,8 +144,9 @@ void PieceMaker::AddMesh(const scenix::MeshRenderer& renderer) {
         asset != nullptr
             ? AddPiece(renderer, Utility::SkinMeshRootMask, Utility::SkinMeshChildMask)
             : AddPiece(renderer, Utility::MeshRenderRootMask, Utility::MeshRenderChildMask);
-    SetLook(piece, mesh, material.GetInstanceId(), mesh->GetSubMeshCount() > 1 ? i : 0,
-            mesh->bounds);
+    SetPlace(store_, piece, renderer, GetParentMatrix(piece), filter_);
+    SetLook(store_, piece, result_.meshes, mesh, material.GetInstanceId(),
+            mesh->GetSubMeshCount() > 1 ? i : 0, mesh->bounds);
     if (material->GetTag("RenderType") == "Transparent") store_.Set(piece, scenix::DepthSorted());
     if (asset != nullptr) MakeAnimated(piece, *material);
   }
@@ -167,31 +179,11 @@ void PieceMaker::MakeAnimated(Entity piece, const scenix::Material& material) {
 
 void PieceMaker::AddSprite(const scenix::SpriteRenderer& renderer) {
   if (!renderer.sprite || !renderer.sprite->texture) return;
-  const scenix::Sprite& sprite = *renderer.sprite;
   const Entity piece =
       AddPiece(renderer, Utility::SpriteRenderRootMask, Utility::SpriteRenderChildMask);
   result_.hasSprite = true;
-  SetLook(piece, SpriteRenderData::GetSpriteQuad(),
-          SpriteRenderData::GetMaterialInstanceID(sprite.texture, options_.ZTestAlways), 0,
-          SpriteRenderData::fixedSpriteAABB);
-
-  // An entity has one scale, the largest; what the others are less goes into the sprite's size.
-  const scenix::Vector3 scale = renderer.GetTransform()->GetLocalScale();
-  const float largest = std::max({scale.x, scale.y, scale.z});
-  const scenix::Vector2 stretch =
-      largest == 0 ? scenix::Vector2(0) : scenix::Vector2(scale) / largest;
-  store_.Set(piece, SpritePivotScale{SpriteRenderData::PivotAndSizeOf(sprite) *
-                                     scenix::Vector4(1, 1, stretch)});
-  store_.Set(piece, SpriteRectParam{SpriteRenderData::RectOf(sprite)});
-  store_.Set(piece,
-             SpriteEntityDrawMode{(renderer.drawMode == scenix::SpriteDrawMode::Tiled ? 1.f : 0) +
-                                  (renderer.masking == scenix::SpriteMasking::Inside ? 2.f : 0)});
-  store_.Set(piece, SpriteColor{EncodeColorToFloat(ToVector(renderer.color))});
-  store_.Set(piece, SpriteFlipX{renderer.flipX ? 1.f : 0});
-  store_.Set(piece, SpriteFlipY{renderer.flipY ? 1.f : 0});
-  store_.Set(piece, SpriteTileSize{renderer.size.x});
-  store_.Set(piece, SpriteAnimationSpeed{1});
-  store_.Set(piece, SpriteFitDynamicScaleX{1});
+  Utility::UpdateSpriteEntityEcb(piece, &renderer, GetParentMatrix(piece), result_.meshes, filter_,
+                                 options_.ZTestAlways);
 }
 
 void PieceMaker::AddText(const scenix::TextMesh& text) {
@@ -213,16 +205,64 @@ void PieceMaker::AddLabel(const scenix::TextMesh& text) {
 
   if (!result_.root) MakeRoot(Utility::SpriteRenderRootMask);
   const Entity label = AddPiece(text, Utility::EmptyRenderMask, Utility::VTSpriteRenderChildMask);
-  store_.Set(label, SpriteColor{EncodeColorToFloat(ToVector(ToColor(style->faceColor)))});
-  store_.Set(label, VTOutlineColor{EncodeColorToFloat(ToVector(ToColor(style->outlineColor)))});
-  store_.Set(label, VTOutlineWidth{style->outlineWidth});
-  ShowText(store_, label, text.text, *style);
+  Utility::ConvertTextMeshToVTSpriteEntity(label, &text, style, GetParentMatrix(label),
+                                           result_.meshes, filter_, options_.ZTestAlways);
+}
 
-  const auto material = SpriteRenderData::GetOrCreateVTFontMaterial(
-      Vendar::VTTextAtlasShelf::GetInstance()->GetAtlasRT(), options_.ZTestAlways);
-  if (!material) Log::Error("Failed to create any material for VT Font Entity");
-  SetLook(label, SpriteRenderData::GetSpriteQuad(), material.GetInstanceId(), 0,
+void Utility::UpdateSpriteEntityEcb(Entity entity, Ref<scenix::SpriteRenderer> renderer,
+                                    const scenix::Matrix4& parentLocalToWorld,
+                                    const scenix::RenderMeshArray& renderMeshArray,
+                                    const scenix::RenderFilterSettings& filterSettings,
+                                    bool ZTestAlways) {
+  scenix::EntityStore& store = DefaultStore();
+  const scenix::Sprite& sprite = *renderer->sprite;
+  SetPlace(store, entity, *renderer, parentLocalToWorld, filterSettings);
+  SetLook(store, entity, renderMeshArray, SpriteRenderData::GetSpriteQuad(),
+          SpriteRenderData::GetMaterialInstanceID(sprite.texture, ZTestAlways), 0,
           SpriteRenderData::fixedSpriteAABB);
+
+  // An entity has one scale, the largest; what the others are less goes into the sprite's size.
+  const scenix::Vector3 scale = renderer->GetTransform()->GetLocalScale();
+  const float largest = std::max({scale.x, scale.y, scale.z});
+  const scenix::Vector2 stretch =
+      largest == 0 ? scenix::Vector2(0) : scenix::Vector2(scale) / largest;
+  store.Set(entity, SpritePivotScale{SpriteRenderData::PivotAndSizeOf(sprite) *
+                                     scenix::Vector4(1, 1, stretch)});
+  store.Set(entity, SpriteRectParam{SpriteRenderData::RectOf(sprite)});
+  store.Set(entity,
+            SpriteEntityDrawMode{(renderer->drawMode == scenix::SpriteDrawMode::Tiled ? 1.f : 0) +
+                                 (renderer->masking == scenix::SpriteMasking::Inside ? 2.f : 0)});
+  store.Set(entity, SpriteColor{EncodeColorToFloat(ToVector(renderer->color))});
+  store.Set(entity, SpriteFlipX{renderer->flipX ? 1.f : 0});
+  store.Set(entity, SpriteFlipY{renderer->flipY ? 1.f : 0});
+  store.Set(entity, SpriteTileSize{renderer->size.x});
+  store.Set(entity, SpriteAnimationSpeed{1});
+  store.Set(entity, SpriteFitDynamicScaleX{1});
+}
+
+void Utility::ConvertTextMeshToVTSpriteEntity(Entity entity, Ref<scenix::TextMesh> textMesh,
+                                              Ref<Vendar::VTTextComp> vtTextComp,
+                                              const scenix::Matrix4& parentLocalToWorld,
+                                              const scenix::RenderMeshArray& renderMeshArray,
+                                              const scenix::RenderFilterSettings& filterSettings,
+                                              bool ZTestAlways) {
+  if (!textMesh || !vtTextComp)
+    return Log::Error("ConvertTextMeshToVTSpriteEntity: Invalid parameters");
+  const auto atlas = Vendar::VTTextAtlasShelf::GetInstance();
+  if (!atlas) return;
+  scenix::EntityStore& store = DefaultStore();
+  const Vendar::VTTextComp& style = *vtTextComp;
+  SetPlace(store, entity, *textMesh, parentLocalToWorld, filterSettings);
+  store.Set(entity, SpriteColor{EncodeColorToFloat(ToVector(ToColor(style.faceColor)))});
+  store.Set(entity, VTOutlineColor{EncodeColorToFloat(ToVector(ToColor(style.outlineColor)))});
+  store.Set(entity, VTOutlineWidth{style.outlineWidth});
+  ShowText(store, entity, textMesh->text, style);
+
+  const auto material =
+      SpriteRenderData::GetOrCreateVTFontMaterial(atlas->GetAtlasRT(), ZTestAlways);
+  if (!material) Log::Error("Failed to create any material for VT Font Entity");
+  SetLook(store, entity, renderMeshArray, SpriteRenderData::GetSpriteQuad(),
+          material.GetInstanceId(), 0, SpriteRenderData::fixedSpriteAABB);
 }
 
 }  // namespace Scenix::Entities

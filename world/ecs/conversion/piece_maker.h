@@ -23,8 +23,7 @@ class PieceMaker {
   bool IsSinglePiece() const;
   void MakeRoot(Mask mask);
   Entity AddPiece(const scenix::Renderer& renderer, Mask asRoot, Mask asChild);
-  void SetLook(Entity piece, scenix::Ref<scenix::Mesh> mesh, int32_t materialId, int subMesh,
-               const scenix::Bounds& bounds);
+  scenix::Matrix4 GetParentMatrix(Entity piece) const;  // from the world to where it hangs
 
   void AddMesh(const scenix::MeshRenderer& renderer);
   bool TakeStates(GPUAnimationBaker::Engine::GpuAnimatorBehvAsset& asset);

@@ -5,6 +5,7 @@
 #include "luahost/bridge/script_connector.h"
 #include "world/animation/baked_asset.h"
 #include "world/ecs/components.h"
+#include "world/ecs/conversion/game_object_conversion_utility.h"
 
 namespace Scenix::Entities {
 
@@ -25,6 +26,18 @@ Ref<scenix::Transform> HybridPrefab() {
     holder->KeepAcrossScenes();
   }
   return holder->GetTransform();
+}
+
+Ref<SceneObject> MakePart(const SceneObject& source) {
+  const auto part = SceneObject::Create(source.GetName());
+  part->GetTransform()->SetParent(HybridPrefab(), false);
+  return part;
+}
+
+Ref<SceneObject> AddCopy(Ref<SceneObject> object, const SceneObject& part,
+                         std::vector<std::string>& childNames) {
+  childNames.push_back(object->GetName());
+  return SceneObject::Instantiate(object, part.GetTransform());
 }
 
 void RemoveFirstScript(const SceneObject& object) {
@@ -50,20 +63,22 @@ bool ScenePart::KeepsTransformTree() const {
 }
 
 Ref<SceneObject> ScenePart::GetOrCreate() {
-  if (!part_) {
-    part_ = SceneObject::Create(source_->GetName());
-    part_->GetTransform()->SetParent(HybridPrefab(), false);
-  }
+  if (!part_) part_ = MakePart(*source_);
   return part_;
 }
 
 void ScenePart::KeepText(Ref<SceneObject> text) {
-  if (!KeepsTransformTree()) AddCopyOf(text);
+  GameObjectConversionUtility::FallbackToTextMeshNode(text, source_, part_, childNames_,
+                                                      KeepsTransformTree());
 }
 
-Ref<SceneObject> ScenePart::AddCopyOf(Ref<SceneObject> object) {
-  childNames_.push_back(object->GetName());
-  return SceneObject::Instantiate(object, GetOrCreate()->GetTransform());
+void GameObjectConversionUtility::FallbackToTextMeshNode(
+    Ref<SceneObject> textMeshObject, Ref<SceneObject> prefabGameObject,
+    scenix::InOut<Ref<SceneObject>> goPart, scenix::InOut<std::vector<std::string>> goChildNames,
+    bool keepTransformTree) {
+  if (keepTransformTree) return;
+  if (!goPart.value) goPart.value = MakePart(*prefabGameObject);
+  AddCopy(textMeshObject, *goPart.value, goChildNames.value);
 }
 
 Ref<SceneObject> ScenePart::Finish() {
@@ -85,10 +100,12 @@ void ScenePart::CopyTree() {
 
 void ScenePart::CopyColliderAndMarked() {
   if (const auto collider = source_->GetComponentInChildren<scenix::Collider>()) {
-    DestroyImmediate(AddCopyOf(collider->GetSceneObject())->GetComponent<scenix::Renderer>());
+    DestroyImmediate(AddCopy(collider->GetSceneObject(), *GetOrCreate(), childNames_)
+                         ->GetComponent<scenix::Renderer>());
   }
   for (const auto& marker : source_->GetComponentsInChildren<HybridTransKeep>(Include::Inactive)) {
-    const Ref<scenix::Transform> copy = AddCopyOf(marker->GetSceneObject())->GetTransform();
+    const Ref<scenix::Transform> copy =
+        AddCopy(marker->GetSceneObject(), *GetOrCreate(), childNames_)->GetTransform();
     for (size_t i = copy->GetChildCount(); i-- > 0;)
       DestroyImmediate(copy->GetChild(i)->GetSceneObject());
   }

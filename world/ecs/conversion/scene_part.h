@@ -26,7 +26,6 @@ class ScenePart {
   const std::vector<std::string>& GetChildNames() const noexcept { return childNames_; }
 
  private:
-  scenix::Ref<scenix::SceneObject> AddCopyOf(scenix::Ref<scenix::SceneObject> object);
   void CopyTree();
   void CopyColliderAndMarked();
 

@@ -61,8 +61,12 @@ Place LuaPointCloudProcessor::GetPlace() const {
 void LuaPointCloudProcessor::OnCreate() {
   feedbackFunc_ =
       [self = std::weak_ptr(std::static_pointer_cast<LuaPointCloudProcessor>(shared_from_this()))] {
-        if (const auto processor = self.lock()) processor->TellResults();
+        if (const auto processor = self.lock()) processor->luaSyncPoint();
       };
+}
+
+void LuaPointCloudProcessor::luaSyncPoint() {
+  TellResults();
 }
 
 JobHandle LuaPointCloudProcessor::OnUpdate(const JobHandle& inputDeps) {

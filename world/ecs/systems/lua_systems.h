@@ -31,6 +31,8 @@ class LuaPointCloudProcessor : public LuaEntitySystemBase, public ::Entities::Po
   void OnDestroy() override;
 
  private:
+  void luaSyncPoint();
+
   scenix::Delegate<void()> feedbackFunc_;
 };
 
