@@ -1,0 +1,117 @@
+-- Things on a grid and one army, in plain arrays that the four systems of one generation work on.
+local NewTable = require "table.new"
+local picture = require "picture"
+local scenario = require "scenario"
+
+local COUNT = 401
+local ARMY = COUNT
+local ARMY_HANDLE = 100001  -- version 1 of slot 1
+local WAITS, LOADED, DIRTY = 1, 2, 8
+
+local function Array(size, value)
+  local array = NewTable(size, 0)
+  for i = 1, size do array[i] = value or 0 end
+  return array
+end
+
+local function Level() return CS.Druv.Script.LevelDetailCamera.instance:GetCurrentLodLevel() + 1 end
+local function Pair(x, z) return z * 10000 + x end
+
+local Crowd = {}
+Crowd.__index = Crowd
+
+function Crowd:PinPoints()
+  local places, loaded, toLoad, toUnload = Array(400), Array(400), Array(64), Array(400)
+  picture.Grid(0, 0, function(x, z, n) places[n] = Pair(x, z) end)
+  local parameters, distances = Array(4), Array(12, Pair(80, 80))  -- loaded within 40, kept within 80
+  local function Fill()
+    local eye = CS.scenix.Camera.main.transform.position
+    parameters[1], parameters[2], parameters[3], parameters[4] = 400, Level(), math.floor(eye.x), math.floor(eye.z)
+  end
+  local function TakeResults()
+    for i = 1, toLoad[1] do loaded[toLoad[3 * i - 1]] = 2 ^ toLoad[3 * i + 1] end  -- one resource each
+    for i = 1, toUnload[1] do loaded[toUnload[i + 1]] = 0 end
+    toLoad[1], toUnload[1] = 0, 0
+  end
+  self.kind.System "LuaPointCloudProcessor":PinLuaTable(
+      places, Array(400, 1), Array(400, 1), loaded, Array(6, 4), Array(6), distances, parameters, toLoad, toUnload,
+      Fill, TakeResults)
+  self.points = loaded
+end
+
+-- `kind` has the generation's systems, and makes and ends what shows an entity.
+function Crowd.New(kind)
+  local self = setmetatable({
+    kind = kind, views = {}, positions = Array(3 * COUNT), masks = Array(COUNT, WAITS), scales = Array(COUNT, 2),
+    toLoad = Array(COUNT + 1), toUnload = Array(COUNT + 1), arrivals = Array(2), marches = {0, 0, 1, 6},
+    record = Array(6), indexer = {100000 + ARMY}, engineEntities = Array(COUNT),
+    transforms = CS.scenix.TransformList(COUNT),
+  }, Crowd)
+  picture.Grid(kind.offset, 0, function(x, z, e) self.positions[3 * e - 2], self.positions[3 * e] = x, z end)
+  self.positions[3 * ARMY] = -500
+  for _ = 1, COUNT do self.transforms:Add(nil) end
+
+  self:PinPoints()
+  kind.System "LuaEntityMovementSystem":PinLuaTable(
+      self.record, {1}, self.positions, self.masks, self.indexer, function() self.marches[2] = Level() end,
+      self.marches, self.arrivals)
+  local parameters = {COUNT, 0, 0, 1}
+  kind.System "LuaEntityCulling":PinLuaTable(
+      self.positions, self.scales, Array(COUNT, 2), Array(COUNT, 10 * kind.highestLevel + 1), self.masks, Array(COUNT),
+      self.indexer, function() parameters[3] = Level() end, self.toLoad, self.toUnload, Array(COUNT + 1), parameters)
+  kind.PinPlacement(self)
+  scenario.EachFrame(function() self:Update() end)
+  return self
+end
+
+function Crowd:Update()
+  local masks = self.masks
+  for i = 2, self.toLoad[1] + 1 do
+    local e = self.toLoad[i]
+    scenario.Check(not self.views[e], "an entity is loaded once")
+    masks[e] = bit.bor(masks[e] - WAITS, LOADED, DIRTY)
+    self.views[e] = self.kind.Show(self, e)
+  end
+  for i = 2, self.toUnload[1] + 1 do
+    local e = self.toUnload[i]
+    masks[e] = masks[e] - LOADED + WAITS
+    self.kind.Hide(self, e, self.views[e])
+    self.views[e] = nil
+  end
+  self.toLoad[1], self.toUnload[1] = 0, 0
+  if self.arrivals[1] > 0 then self.arrivals[1], self.marches[1] = 0, 0 end
+end
+
+-- From out of sight into it.
+function Crowd:March(toX, toZ)
+  local now, record = CS.scenix.Time.time, self.record
+  record[1], record[2] = ARMY_HANDLE, 2 * 10000 + 2
+  record[3], record[4] = now, toZ * 1e12 + (toX - 90) * 1e4
+  record[5], record[6] = now + 0.5, toZ * 1e12 + toX * 1e4
+  self.marches[1] = 1
+  scenario.Until(function() return self.marches[1] == 0 end)
+  scenario.Frames(3)
+  scenario.Equal({self.positions[3 * ARMY - 2], self.positions[3 * ARMY]}, {toX, toZ}, "the army's place")
+end
+
+-- Gives the number of those in the picture.
+function Crowd:Check(ColorAt)
+  local seen, isInRange = 0, Level() <= self.kind.highestLevel
+  for e = 1, COUNT do
+    local x, z = self.positions[3 * e - 2], self.positions[3 * e]
+    local beyond, what = picture.Beyond(x, z), ("%s %d"):format(self.kind.name, e)
+    if beyond > 15 then scenario.Check(not self.views[e], what .. " is unloaded") end
+    if beyond < -1 then
+      scenario.Equal(ColorAt(x, z), isInRange and self.kind.color or "black", "the colour of " .. what)
+      if isInRange then seen = seen + 1 end
+    end
+  end
+  local eye = CS.scenix.Camera.main.transform.position
+  picture.Grid(0, 0, function(x, z, n)
+    local way = math.max(math.abs(x - eye.x), math.abs(z - eye.z))
+    if way < 38 or way > 84 then scenario.Equal(self.points[n], way < 38 and 4 or 0, "what point " .. n .. " has") end
+  end)
+  return seen
+end
+
+return Crowd

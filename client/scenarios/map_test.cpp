@@ -1,0 +1,19 @@
+#include <string>
+#include <vector>
+
+#include "client/scenarios/test_scenario.h"
+#include "engine/draw/image_file.h"
+
+namespace client {
+namespace {
+
+TEST(MapScenario, FollowsDragsAndPinchesBeforeAndAfterRestarts) {
+  Scenario scenario("map");
+  const scenix::Bytes png =
+      scenix::EncodePng(std::vector(64, scenix::Pixel{255, 0, 255, 255}), 8, 8);
+  scenario.Write("bundles/icons/magenta.png", std::string(png.begin(), png.end()));
+  EXPECT_TRUE(scenario.Play());
+}
+
+}  // namespace
+}  // namespace client
