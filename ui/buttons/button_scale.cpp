@@ -58,4 +58,7 @@ const auto kButtonScale = Register<ButtonScale, Component>()
                               .Method<&ButtonScale::OnPointerDown>();
 }  // namespace
 
+const bool ButtonScale::kSteps =
+    Extend<ButtonScale>().Step<&ButtonScale::Scale>().Step<&ButtonScale::FixScale>();
+
 }  // namespace Druv::UI

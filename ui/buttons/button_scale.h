@@ -21,6 +21,8 @@ class ButtonScale : public scenix::Component, public scenix::UpHandler, public s
   scenix::Vector3 originScale{1};  // its x becomes its y at each release
 
  private:
+  static const bool kSteps;
+
   const scenix::Vector3& EvenOutOrigin();
   void Scale(const scenix::Vector3& to);
   scenix::Vector3 FixScale(scenix::Vector3 to) const;

@@ -88,4 +88,7 @@ const auto kCompass = Register<CompassImage, UIImage>()
                           .Method<&CompassImage::AddQuad>();
 }  // namespace
 
+const bool CompassImage::kSteps =
+    Extend<CompassImage>().Step<&CompassImage::GetDrawingDimensions>();
+
 }  // namespace Druv::UI

@@ -26,6 +26,8 @@ class CompassImage : public scenix::UIImage {
   float m_Range = 0;
 
  private:
+  static const bool kSteps;
+
   // Left, bottom, right, top.
   scenix::Vector4 GetDrawingDimensions(bool shouldPreserveAspect) const;
 };

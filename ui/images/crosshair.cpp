@@ -158,4 +158,10 @@ const auto kCrosshair = Register<Crosshair, Component>()
                             .Method<&Crosshair::SpreadChange>();
 }  // namespace
 
+const bool Crosshair::kSteps = Extend<Crosshair>()
+                                   .Step<&Crosshair::SetPivot>()
+                                   .Step<&Crosshair::SetPosOfImg>()
+                                   .Step<&Crosshair::SetPosOfAllImages>()
+                                   .Step<&Crosshair::SetAlphaColor>();
+
 }  // namespace Druv::UI

@@ -51,6 +51,8 @@ class Crosshair : public scenix::Component {
   float crossHairChangeRate = 10;
 
  private:
+  static const bool kSteps;
+
   void SetPivot(scenix::Ref<scenix::UIRectangle> arm, int i) const;
   void SetPosOfImg(scenix::Ref<scenix::Transform> imgTransform, int i) const;
   void SetPosOfAllImages() const;

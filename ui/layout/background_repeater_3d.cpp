@@ -124,4 +124,10 @@ const auto kBackgroundRepeater3D =
         .Method<&BackgroundRepeater3D::RepositionBackgroundsVerticallyAll>();
 }  // namespace
 
+const bool BackgroundRepeater3D::kSteps = Extend<BackgroundRepeater3D>()
+                                              .Step<&BackgroundRepeater3D::ShiftLeft>()
+                                              .Step<&BackgroundRepeater3D::ShiftRight>()
+                                              .Step<&BackgroundRepeater3D::ShiftDown>()
+                                              .Step<&BackgroundRepeater3D::ShiftUp>();
+
 }  // namespace global

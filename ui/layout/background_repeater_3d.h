@@ -36,6 +36,8 @@ class BackgroundRepeater3D : public scenix::Component {
   scenix::Ref<scenix::CameraPanner> CameraOperationSmooth;
 
  private:
+  static const bool kSteps;
+
   scenix::Vector3 GetViewCenter() const;
   void ShiftLeft(int row);
   void ShiftRight(int row);

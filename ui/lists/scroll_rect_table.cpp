@@ -320,4 +320,10 @@ const auto kTable = Register<Table, Component>()
                         .Method<&Table::MirrorUI>();
 }  // namespace
 
+const bool ScrollRectTable::kSteps = Extend<ScrollRectTable>()
+                                         .Step<&ScrollRectTable::GetItemAndSetPreRender>()
+                                         .Step<&ScrollRectTable::onLocalPreRender>()
+                                         .Step<&ScrollRectTable::RenderItem>()
+                                         .Step<&ScrollRectTable::Render>();
+
 }  // namespace global::UI::PanelkitExtend

@@ -126,6 +126,8 @@ class ScrollRectTable : public scenix::Component {
   static scenix::LuaEnv* GetLuaEnv();  // null while no scripts run
 
  private:
+  static const bool kSteps;
+
   static constexpr int kFree = -1;
   struct Slot {
     Item view;

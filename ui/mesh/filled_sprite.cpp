@@ -195,4 +195,8 @@ const auto kFilledSprite =
 
 }  // namespace
 
+const bool FilledSprite::kSteps = scenix::Extend<FilledSprite>()
+                                      .Step<&FilledSprite::GenerateFilledSprite>()
+                                      .Step<&FilledSprite::RadialCut>();
+
 }  // namespace Druv::Render

@@ -43,6 +43,8 @@ class FilledSprite : public scenix::Component {
   scenix::Color m_Color;
 
  private:
+  static const bool kSteps;
+
   void GenerateFilledSprite();
   // Cuts a quarter down to its share, around `corner`. False when nothing is left of it.
   static bool RadialCut(scenix::InOut<Corners> positions, scenix::InOut<Corners> uvs, float share,

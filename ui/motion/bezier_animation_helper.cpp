@@ -287,4 +287,10 @@ const auto kHelper = scenix::Register<Helper, scenix::Component>()
 
 }  // namespace
 
+const bool BezierAnimationHelper::kSteps = scenix::Extend<BezierAnimationHelper>()
+                                               .Step<&BezierAnimationHelper::AddBezierPathInner>()
+                                               .Step<&BezierAnimationHelper::DealNativeInner>()
+                                               .Step<&BezierAnimationHelper::DoUpdate>()
+                                               .Step<&BezierAnimationHelper::ScheduleBezierJob>();
+
 }  // namespace Common_Util

@@ -86,6 +86,8 @@ class BezierAnimationHelper : public scenix::Component {
   std::vector<scenix::Curve> speedCurves2{2};
 
  private:
+  static const bool kSteps;
+
   static std::pair<Speed, Speed> SpeedsOf(int32_t speedCurveType);
   static Group AddBezierPathInner(Group group, Target target, const Points& points, float duration,
                                   const Speed& speedCurve1, const Speed& speedCurve2,

@@ -80,7 +80,10 @@ const auto kArray = scenix::Register<GpuAnimationDataArray>()
                         .Property<&GpuAnimationDataArray::GetFreeCount>("freeCount")
                         .Property<&GpuAnimationDataArray::GetAllocatedCount>("allocatedCount")
                         .Method<&GpuAnimationDataArray::GetElement>()
-                        .Method<&GpuAnimationDataArray::GetOrCreateElement>();
+                        .Method<&GpuAnimationDataArray::GetOrCreateElement>()
+                        .Step<&GpuAnimationDataArray::AllocateElement>()
+                        .Step<&GpuAnimationDataArray::FreeNode>()
+                        .Step<&GpuAnimationDataArray::Dispose>();
 }
 
 }  // namespace GPUAnimationBaker::Engine

@@ -228,4 +228,7 @@ const auto kTransforms = RegisterSystem<LuaEntityTransformUpdate>()
 
 }  // namespace
 
+const bool LuaPointCloudProcessor::kSteps =
+    scenix::Extend<LuaPointCloudProcessor>().Step<&LuaPointCloudProcessor::luaSyncPoint>();
+
 }  // namespace Entities

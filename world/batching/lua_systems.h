@@ -30,6 +30,8 @@ class LuaPointCloudProcessor : public KnownSystem<LuaPointCloudProcessor>, publi
   void OnDestroy() override;
 
  private:
+  static const bool kSteps;
+
   void luaSyncPoint();
 
   scenix::Delegate<void()> feedback_;

@@ -147,4 +147,8 @@ const auto kWrapRegister =
 
 }  // namespace
 
+const bool World::kSteps = scenix::Extend<World>()
+                               .Step<&World::CreateSystemInternal>()
+                               .Step<&World::SortSystemsByDependency>();
+
 }  // namespace Entities

@@ -43,6 +43,8 @@ class World : public scenix::Component {
   const std::vector<System>& GetSystems() const noexcept { return systemBases_; }
 
  private:
+  static const bool kSteps;
+
   void SortSystemsByDependency();
   template <class Visit>
   void ForEachSystem(const Visit& visit) const;

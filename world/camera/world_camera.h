@@ -159,6 +159,8 @@ class WorldCamera : public scenix::Component {
   void UpdateMoveToPos();
 
  private:
+  static const bool kSteps;
+
   static constexpr scenix::Vector2 kNoPoint2{INVALID_FLOAT_VALUE};
   static constexpr scenix::Vector3 kNoPoint3{INVALID_FLOAT_VALUE};
 

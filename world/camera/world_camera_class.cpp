@@ -103,4 +103,12 @@ const auto kCamera =
         .Method<&WorldCamera::UpdateMoveToPos>();
 
 }  // namespace
+const bool WorldCamera::kSteps = scenix::Extend<WorldCamera>()
+                                     .Step<&WorldCamera::InitParam>()
+                                     .Step<&WorldCamera::CheckStopTouchWhenAutoMoving>()
+                                     .Step<&WorldCamera::CalcSlowDrag>()
+                                     .Step<&WorldCamera::CalcRebound>()
+                                     .Step<&WorldCamera::getValueFromCurve>()
+                                     .Step<&WorldCamera::SetZoomingToDxf>();
+
 }  // namespace Druv::Script

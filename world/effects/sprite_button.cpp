@@ -13,13 +13,18 @@ void SpriteButton::RegisterClickEvent(scenix::Delegate<void()> clickCallBack) {
 }
 
 void SpriteButton::OnColliderPointer(scenix::ColliderPointer event) {
-  if (event == scenix::ColliderPointer::Down) {
-    isPressed_ = true;
-    lastPointer_ = scenix::Input::GetPointerPosition();
-  } else if (event == scenix::ColliderPointer::Up) {
-    isPressed_ = false;
-    if (!std::exchange(isSpoilt_, false) && onClick_) onClick_();
-  }
+  if (event == scenix::ColliderPointer::Down) OnMouseDown();
+  if (event == scenix::ColliderPointer::Up) OnMouseUp();
+}
+
+void SpriteButton::OnMouseDown() {
+  isPressed_ = true;
+  lastPointer_ = scenix::Input::GetPointerPosition();
+}
+
+void SpriteButton::OnMouseUp() {
+  isPressed_ = false;
+  if (!std::exchange(isSpoilt_, false) && onClick_) onClick_();
 }
 
 void SpriteButton::Update() {
@@ -40,5 +45,9 @@ const auto kButton = scenix::Register<SpriteButton, scenix::Component>()
                          .Field<&SpriteButton::dragThreshold>()
                          .Method<&SpriteButton::RegisterClickEvent>();
 }
+
+const bool SpriteButton::kSteps = scenix::Extend<SpriteButton>()
+                                      .Step<&SpriteButton::OnMouseDown>()
+                                      .Step<&SpriteButton::OnMouseUp>();
 
 }  // namespace TextMeshUtil

@@ -20,6 +20,11 @@ class SpriteButton : public scenix::Component, public scenix::ColliderPointerRec
   void OnColliderPointer(scenix::ColliderPointer event) override;
 
  private:
+  static const bool kSteps;
+
+  void OnMouseDown();
+  void OnMouseUp();
+
   scenix::Delegate<void()> onClick_;
   bool isPressed_ = false;
   bool isSpoilt_ = false;

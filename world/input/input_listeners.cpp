@@ -122,4 +122,11 @@ const auto kManager = scenix::Register<InputManager, IInputManager>()
 
 }  // namespace
 
+const bool InputManager::kSteps = scenix::Extend<InputManager>()
+                                      .Step<&InputManager::OnTouchBegan>()
+                                      .Step<&InputManager::OnTouchMoved>()
+                                      .Step<&InputManager::OnTouchEnded>()
+                                      .Step<&InputManager::TouchBegan3DCheck>()
+                                      .Step<&InputManager::TouchEnded3DCheck>();
+
 }  // namespace Druv::Script

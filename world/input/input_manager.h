@@ -89,6 +89,8 @@ class InputManager : public IInputManager {
   void RemoveLuaTouch3DEvent();
 
  private:
+  static const bool kSteps;
+
   struct TouchListeners {
     void Add(const TouchCallback& begin, const TouchCallback& move, const TouchCallback& end);
     void Remove(const TouchCallback& begin, const TouchCallback& move, const TouchCallback& end);

@@ -278,4 +278,13 @@ const auto kAtlas = scenix::Register<Atlas, scenix::Component>()
 
 }  // namespace
 
+const bool VTTextAtlasShelf::kSteps = scenix::Extend<VTTextAtlasShelf>()
+                                          .Step<&VTTextAtlasShelf::CreateAtlas>()
+                                          .Step<&VTTextAtlasShelf::EnsureBakePipeline>()
+                                          .Step<&VTTextAtlasShelf::MeasureSize>()
+                                          .Step<&VTTextAtlasShelf::BakeToTempRT>()
+                                          .Step<&VTTextAtlasShelf::CopyIntoAtlas>()
+                                          .Step<&VTTextAtlasShelf::MaybePreEvict>()
+                                          .Step<&VTTextAtlasShelf::EvictSome>();
+
 }  // namespace Vendar

@@ -63,6 +63,8 @@ class VTTextAtlasShelf : public scenix::Component {
   scenix::Ref<scenix::RenderTarget> GetAtlasRT();
 
  private:
+  static const bool kSteps;
+
   struct CacheEntry {
     std::string identity;  // style and text, of which the key is a hash
     SpriteUVNative uv;

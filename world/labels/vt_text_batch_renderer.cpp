@@ -189,4 +189,9 @@ const auto kBatch = scenix::Register<Batch, scenix::Component>()
 
 }  // namespace
 
+const bool VTTextBatchRenderer::kSteps = scenix::Extend<VTTextBatchRenderer>()
+                                             .Step<&VTTextBatchRenderer::BuildUnitQuad>()
+                                             .Step<&VTTextBatchRenderer::CreateOrResizeBuffers>()
+                                             .Step<&VTTextBatchRenderer::UploadInstances>();
+
 }  // namespace Vendar

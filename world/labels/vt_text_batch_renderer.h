@@ -59,6 +59,8 @@ class VTTextBatchRenderer : public scenix::Component {
   void SetAtlasTexture(scenix::Ref<scenix::Texture> tex);
 
  private:
+  static const bool kSteps;
+
   static scenix::Ref<scenix::Mesh> BuildUnitQuad();
   void CreateOrResizeBuffers(int capacityInstances);
   void UploadInstances(int count);

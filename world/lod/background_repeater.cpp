@@ -136,4 +136,17 @@ const auto kRepeater = scenix::Register<Repeater, scenix::Component>()
                            .Field<&Repeater::levelDetailCamera>();
 }
 
+const bool BackgroundRepeater3DNew::kSteps =
+    scenix::Extend<BackgroundRepeater3DNew>()
+        .Step<&BackgroundRepeater3DNew::UpdateBg>()
+        .Step<&BackgroundRepeater3DNew::UpdateMatParam>()
+        .Step<&BackgroundRepeater3DNew::RepositionBackgroundsHorizontallyAll>()
+        .Step<&BackgroundRepeater3DNew::RepositionBackgroundsVerticallyAll>()
+        .Step<&BackgroundRepeater3DNew::RepositionBackgroundsHorizontally>()
+        .Step<&BackgroundRepeater3DNew::RepositionBackgroundsVertically>()
+        .Step<&BackgroundRepeater3DNew::ShiftLeft>()
+        .Step<&BackgroundRepeater3DNew::ShiftRight>()
+        .Step<&BackgroundRepeater3DNew::ShiftDown>()
+        .Step<&BackgroundRepeater3DNew::ShiftUp>();
+
 }  // namespace global

@@ -32,6 +32,8 @@ class BackgroundRepeater3DNew : public scenix::Component {
   void OnDestroy() override;
 
  private:
+  static const bool kSteps;
+
   void LayTiles();
   void UpdateBg(float x, float y, float z);
   void UpdateMatParam();

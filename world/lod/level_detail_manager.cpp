@@ -81,4 +81,7 @@ const auto kManager = scenix::Register<LevelDetailManager, scenix::Component>()
                           .Method<&LevelDetailManager::GetCleanupTargetName>();
 }
 
+const bool LevelDetailManager::kSteps =
+    scenix::Extend<LevelDetailManager>().Step<&LevelDetailManager::Init>();
+
 }  // namespace Druv::Script

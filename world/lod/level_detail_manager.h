@@ -36,6 +36,8 @@ class LevelDetailManager : public BehvSingleton<LevelDetailManager>, public Base
   std::string GetCleanupTargetName() override;
 
  private:
+  static const bool kSteps;
+
   std::vector<scenix::Delegate<void()>> handlers_;
   float previousDistance_ = 0;
   float distance_ = 0;

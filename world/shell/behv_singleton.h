@@ -1,5 +1,6 @@
 #pragma once
 
+#include "engine/object/replaceable.h"
 #include "engine/scene/scene_object.h"
 
 namespace Druv::Script {
@@ -13,7 +14,7 @@ template <class T>
 class BehvSingleton : public scenix::Component {
  public:
   // Looked for in the scenes, else made.
-  static scenix::Ref<T> Instance() {
+  SCENIX_REPLACEABLE static scenix::Ref<T> Instance() {
     if (!m_Instance) m_Instance = scenix::SceneObject::FindComponent<T>();
     if (!m_Instance) {
       const auto object = CreateSingletonObject(scenix::ClassOf<T>().GetFullName());
@@ -24,18 +25,18 @@ class BehvSingleton : public scenix::Component {
   // Absent when there is none; for those who leave, and must not make one then.
   static scenix::Ref<T> Existing() noexcept { return m_Instance; }
 
-  void Awake() override {
+  SCENIX_REPLACEABLE void Awake() override {
     if (m_Instance && m_Instance.Get() != this) return scenix::DestroyImmediate(this);
     m_Instance = static_cast<T*>(this);
     Init();
   }
-  void OnDestroy() override {
+  SCENIX_REPLACEABLE void OnDestroy() override {
     if (m_Instance.Get() == this) m_Instance = nullptr;
   }
-  void OnApplicationQuit() override { m_Instance = nullptr; }
+  SCENIX_REPLACEABLE void OnApplicationQuit() override { m_Instance = nullptr; }
 
  protected:
-  virtual void Init() {}
+  SCENIX_REPLACEABLE virtual void Init() {}
 
  private:
   static inline scenix::Ref<T> m_Instance;

@@ -127,6 +127,7 @@ const auto kUtils =
         .Method<&CoreUtils::ClearCore>()
         .Method<&CoreUtils::SetGraphicLevel>()
         .Method<&CoreUtils::GetGraphicLevel>()
+        .Step<&CoreUtils::LoadFileAsync>()
         .Method<&CoreUtils::unZipFile>()
         .Method<&CoreUtils::unZipFileAsync>()
         .Method<&CoreUtils::RestarGame>()

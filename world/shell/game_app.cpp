@@ -73,6 +73,12 @@ const auto kCorePlugin = scenix::Register<CorePlugin, Plugin>().Method<&CorePlug
 const auto kApp = scenix::Register<GameApp, scenix::Component>();
 }  // namespace
 
+const bool GameApp::kSteps = scenix::Extend<GameApp>()
+                                 .Step<&GameApp::OnAddPlugin>()
+                                 .Step<&GameApp::OnInitialized>()
+                                 .Step<&GameApp::OnAfterInitialized>()
+                                 .Step<&GameApp::Init>();
+
 }  // namespace Druv::Script
 
 namespace global {

@@ -35,6 +35,8 @@ class GameApp : public scenix::Component {
   std::shared_ptr<IPluginManager> mPluginManager;
 
  private:
+  static const bool kSteps;
+
   void Init();
   void OnPluginsInitialized();
   void ShutDown();

@@ -1,5 +1,6 @@
 #include "world/shell/module.h"
 
+#include "engine/object/register.h"
 #include "world/shell/module_steps.h"
 #include "world/shell/plugin_manager.h"
 
@@ -52,5 +53,7 @@ namespace {
 const auto kIModule = WithModuleSteps(scenix::Register<IModule>().NoHotfix());
 const auto kModule = WithModuleSteps(scenix::Register<Module, IModule>());
 }  // namespace
+
+const bool Module::kSteps = scenix::Extend<Module>().Step<&Module::OnInitialized>();
 
 }  // namespace Druv::Script

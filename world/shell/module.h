@@ -67,6 +67,8 @@ class Module : public IModule, public std::enable_shared_from_this<Module> {
   InitProgress progress_;
 
  private:
+  static const bool kSteps;
+
   std::weak_ptr<IPluginManager> pluginManager_;
 };
 

@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "engine/base/guard.h"
+#include "engine/object/register.h"
 
 namespace Vegetation {
 
@@ -40,6 +41,10 @@ void JobHandleManger::OnLateUpdate() {
     if (due == running_.end()) return;
     scenix::Guard([&, job = due->job] { CompleteJob(*job); });
   }
+}
+
+namespace {
+const auto kManager = scenix::Register<JobHandleManger>().Step<&JobHandleManger::OnLateUpdate>();
 }
 
 }  // namespace Vegetation

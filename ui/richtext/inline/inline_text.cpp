@@ -322,4 +322,7 @@ const auto kInlineText = Register<InlineText, UIText>()
                              .Method<&InlineText::OnPointerClick>();
 }  // namespace
 
+const bool InlineText::kSteps =
+    Extend<InlineText>().Step<&InlineText::DealSpriteTagInfo>().Step<&InlineText::DealHrefInfo>();
+
 }  // namespace EmojiText::Lurnip

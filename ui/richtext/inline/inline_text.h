@@ -84,6 +84,8 @@ class InlineText : public scenix::UIText, public scenix::ClickHandler {
   scenix::WidgetEvent<std::string, int> OnHrefClick = scenix::MakeEvent<std::string, int>();
 
  private:
+  static const bool kSteps;
+
   void FindManager();
   std::shared_ptr<SpriteInforGroup> FindSprite(int id, std::string_view tag) const;
   SpriteTagInfo& NewSprite(int id, const std::string& tag, const SpriteInforGroup& sprite,

@@ -141,7 +141,15 @@ const auto kResult = scenix::Register<ConversionResult>()
                          .Field<&ConversionResult::hasSprite>()
                          .Field<&ConversionResult::meshes>();
 
-const auto kUtility = scenix::Register<Utility>().Method<&Utility::CreateVTNodeForTextMesh>();
+const auto kUtility = scenix::Register<Utility>()
+                          .Step<&Utility::GetEntityArchetype>()
+                          .Step<&Utility::ConvertGameObjectHierarchyEcb>()
+                          .Step<&Utility::ConvertMeshRenderersToRenderMeshArray>()
+                          .Step<&Utility::GetMaterialMeshInfo>()
+                          .Step<&Utility::UpdateSpriteEntityEcb>()
+                          .Step<&Utility::ConvertTextMeshToVTSpriteEntity>()
+                          .Step<&Utility::FallbackToTextMeshNode>()
+                          .Method<&Utility::CreateVTNodeForTextMesh>();
 
 }  // namespace
 

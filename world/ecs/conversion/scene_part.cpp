@@ -42,8 +42,7 @@ Ref<SceneObject> AddCopy(Ref<SceneObject> object, const SceneObject& part,
 
 void RemoveFirstScript(const SceneObject& object) {
   for (const auto& component : object.GetComponents(scenix::ClassOf<scenix::Component>())) {
-    if (!component->GetClass()->GetFullName().starts_with("scenix."))
-      return DestroyImmediate(component);
+    if (!component->GetClass()->IsOfEngine()) return DestroyImmediate(component);
   }
 }
 

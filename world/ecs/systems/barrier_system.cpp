@@ -57,7 +57,9 @@ const auto kBarrier = scenix::Register<PreUpdateBarrierSystem, scenix::EntitySys
                           .Method<&PreUpdateBarrierSystem::AddSyncCallback>()
                           .Method<&PreUpdateBarrierSystem::SyncJob>();
 
-const auto kBase = scenix::Register<LuaEntitySystemBase, scenix::EntitySystem>();
+const auto kBase = scenix::Register<LuaEntitySystemBase, scenix::EntitySystem>()
+                       .Step<scenix::Overload<scenix::JobHandle(const scenix::JobHandle&)>(
+                           &LuaEntitySystemBase::OnUpdate)>();
 
 }  // namespace
 

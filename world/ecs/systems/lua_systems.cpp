@@ -256,4 +256,7 @@ const auto kTransforms = RegisterSystem<LuaEntityTransformUpdate>()
 
 }  // namespace
 
+const bool LuaPointCloudProcessor::kSteps =
+    scenix::Extend<LuaPointCloudProcessor>().Step<&LuaPointCloudProcessor::luaSyncPoint>();
+
 }  // namespace Scenix::Entities

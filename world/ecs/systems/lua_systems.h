@@ -31,6 +31,8 @@ class LuaPointCloudProcessor : public LuaEntitySystemBase, public ::Entities::Po
   void OnDestroy() override;
 
  private:
+  static const bool kSteps;
+
   void luaSyncPoint();
 
   scenix::Delegate<void()> feedbackFunc_;
