@@ -21,7 +21,7 @@ void SystemGroup::OnUpdate() {
   // Systems call scripts, which may add and destroy systems, or the world.
   for (size_t i = 0; i < members_.size(); ++i) {
     const std::shared_ptr<EntitySystem> system = members_[i];
-    if (system->Enabled && system->world_ != nullptr) Guard([&] { system->OnUpdate(); });
+    if (system->Enabled && system->world_ != nullptr) Guard([&] { system->TakeTurn(); });
   }
 }
 

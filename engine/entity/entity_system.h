@@ -29,6 +29,8 @@ class EntitySystem : public std::enable_shared_from_this<EntitySystem> {
   virtual void OnCreate() {}  // the systems that came with it are in the world by now
   virtual void OnUpdate() {}
   virtual void OnDestroy() {}
+  // Its turn in a frame; for a base whose systems have an update of another form.
+  virtual void TakeTurn() { OnUpdate(); }
 
   // Both throw NullReference while it is in no world.
   EntityWorld& GetWorld() const;

@@ -2,6 +2,7 @@
 #include "ui/lists/scroll_rect_table.h"
 
 #include <algorithm>
+#include <optional>
 
 #include "engine/base/limits.h"
 #include "engine/math/scalar.h"
@@ -19,6 +20,12 @@ constexpr float kOutOfSight = -10000;
 // How many whole steps a way is long.
 int StepsIn(float way, float step) {
   return step == 0 ? 0 : TruncateToInt(way / step);
+}
+
+template <class T>
+std::optional<size_t> PlaceOf(const std::vector<T>& list, const T& item) {
+  const auto found = std::ranges::find(list, item);
+  return found == list.end() ? std::nullopt : std::optional<size_t>(found - list.begin());
 }
 
 }  // namespace
@@ -70,14 +77,14 @@ void ScrollRectTable::Refresh(int begin, int end) {
     if (moveContainer) moveContainer->SetAnchoredPosition(beginPosition);
     currFirstIndex = 0;
     ClearPreRenderList();
-    for (Slot& slot : slots_) slot.index = kFree;
+    std::ranges::fill(repositionTileIndexList, kFree);
     Scroll(0, true);
   } else {
     begin = Clamp(begin, currFirstIndex, currFirstIndex + pageSize);
     if (end == -1) {
       end = std::min(begin + pageSize, recordCount);
       // Also the views of records that were removed, which go out of sight by this.
-      for (const Slot& slot : slots_) end = std::max(end, slot.index);
+      for (const int index : repositionTileIndexList) end = std::max(end, index);
     }
     DoRefresh(begin, end);
   }
@@ -101,25 +108,21 @@ void ScrollRectTable::CheckShowEmpty() {
 }
 
 ScrollRectTable::Item ScrollRectTable::GetItem(int index) const {
-  const auto slot = std::ranges::find(slots_, index, &Slot::index);
-  return index == kFree || slot == slots_.end() ? nullptr : slot->view;
+  const auto slot = PlaceOf(repositionTileIndexList, index);
+  return index != kFree && slot ? repositionTileList[*slot] : nullptr;
 }
 
 int ScrollRectTable::GetIndex(const Item& item) const {
-  const auto slot = std::ranges::find(slots_, item, &Slot::view);
-  return slot == slots_.end() ? kFree : slot->index;
+  const auto slot = PlaceOf(repositionTileList, item);
+  return slot ? repositionTileIndexList[*slot] : kFree;
 }
 
-std::vector<ScrollRectTable::Item> ScrollRectTable::GetViews() const {
-  std::vector<Item> views;
-  for (const Slot& slot : slots_) views.push_back(slot.view);
-  return views;
+const std::vector<ScrollRectTable::Item>& ScrollRectTable::GetViews() const {
+  return repositionTileList;
 }
 
-std::vector<int> ScrollRectTable::GetViewIndices() const {
-  std::vector<int> indices;
-  for (const Slot& slot : slots_) indices.push_back(slot.index);
-  return indices;
+const std::vector<int>& ScrollRectTable::GetViewIndices() const {
+  return repositionTileIndexList;
 }
 
 void ScrollRectTable::Scroll(int newHead, bool force) {
@@ -133,9 +136,10 @@ void ScrollRectTable::Scroll(int newHead, bool force) {
 
 void ScrollRectTable::PreRefresh(int i, int newHeadIndex, int currIndex, bool force) {
   SetPageSize();
-  if (std::ssize(slots_) < pageSize && tileItem) {
+  if (std::ssize(repositionTileList) < pageSize && tileItem) {
     const auto copy = SceneObject::Instantiate(tileItem->GetSceneObject(), GetTransform());
-    slots_.push_back({copy->GetComponent<ScrollRectItem>()});
+    repositionTileList.push_back(copy->GetComponent<ScrollRectItem>());
+    repositionTileIndexList.push_back(kFree);
   }
   const bool isShown = i >= currIndex && i < int64_t{currIndex} + pageSize;
   if (isShown && !force) return;
@@ -148,12 +152,12 @@ void ScrollRectTable::PreRefresh(int i, int newHeadIndex, int currIndex, bool fo
 }
 
 ScrollRectTable::Item ScrollRectTable::GetItemAndSetPreRender(int currIndex, int newIndex) {
-  auto slot = std::ranges::find(slots_, currIndex, &Slot::index);
-  if (slot == slots_.end()) slot = std::ranges::find(slots_, kFree, &Slot::index);
-  if (slot == slots_.end()) return nullptr;
-  slot->index = newIndex;
-  renderQueue_.push_back(*slot);
-  return slot->view;
+  auto slot = PlaceOf(repositionTileIndexList, currIndex);
+  if (!slot) slot = PlaceOf(repositionTileIndexList, kFree);
+  if (!slot) return nullptr;
+  repositionTileIndexList[*slot] = newIndex;
+  renderQueue_.push_back({repositionTileList[*slot], newIndex});
+  return repositionTileList[*slot];
 }
 
 void ScrollRectTable::PreRender(const Item& item, int index) {
@@ -206,9 +210,9 @@ void ScrollRectTable::ClearPreRenderList() {
 // What waits to be rendered goes too: it would show a view that stands for no record.
 void ScrollRectTable::Clear() {
   ClearPreRenderList();
-  for (int i = 0; i < std::ssize(slots_); ++i) {
-    slots_[i].index = kFree;
-    PreRender(Item(slots_[i].view), i);
+  for (int i = 0; i < std::ssize(repositionTileList); ++i) {
+    repositionTileIndexList[i] = kFree;
+    PreRender(Item(repositionTileList[i]), i);
   }
 }
 
@@ -217,8 +221,10 @@ void ScrollRectTable::ItemsDispose() {
 }
 
 void ScrollRectTable::OnItemsDispose() {
-  for (int i = 0; i < std::ssize(slots_); ++i) ItemDispose(Item(slots_[i].view), i);
-  slots_.clear();
+  for (int i = 0; i < std::ssize(repositionTileList); ++i)
+    ItemDispose(Item(repositionTileList[i]), i);
+  repositionTileList.clear();
+  repositionTileIndexList.clear();
   ClearPreRenderList();
   onItemRender = {};
 }

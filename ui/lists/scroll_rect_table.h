@@ -49,8 +49,8 @@ class ScrollRectTable : public scenix::Component {
   Item GetItem(int index) const;         // absent when the record has no view
   int GetIndex(const Item& item) const;  // -1 when it shows none
   // All views, and the index that each is bound to.
-  std::vector<Item> GetViews() const;
-  std::vector<int> GetViewIndices() const;
+  const std::vector<Item>& GetViews() const;
+  const std::vector<int>& GetViewIndices() const;
 
   void Scroll(int newHead, bool force);
   void PreRefresh(int i, int newHeadIndex, int currIndex, bool force);
@@ -129,7 +129,7 @@ class ScrollRectTable : public scenix::Component {
   static const bool kSteps;
 
   static constexpr int kFree = -1;
-  struct Slot {
+  struct Pending {
     Item view;
     int index = kFree;
   };
@@ -149,8 +149,9 @@ class ScrollRectTable : public scenix::Component {
   void PlayAppearance(const scenix::Ref<scenix::Transform>& view) const;
 
   scenix::LuaTable _data;
-  std::vector<Slot> slots_;
-  std::deque<Slot> renderQueue_;
+  std::vector<Item> repositionTileList;
+  std::vector<int> repositionTileIndexList;  // as long as that
+  std::deque<Pending> renderQueue_;
   int lastHeadIndex = 0;
   float renderframs = 0;
   scenix::Tween::Handle scrollTween;

@@ -215,5 +215,19 @@ TEST_F(ScrollRectTableTest, ScriptedObjectFindsItsModuleAmongNamedParts) {
   EXPECT_EQ(Run("return parts:Get(1) == parts:Get('main') and parts:Get(2) == nil"), "True");
 }
 
+TEST_F(ScrollRectTableTest, ScriptsCanReplaceItsStepsButNotWriteItsSlots) {
+  Run(R"(renders = 0
+         hotfix(CS.UI.PanelkitExtend.ScrollRectTable, "Render", function(self)
+           renders = renders + 1
+           self:ClearPreRenderList()
+         end))");
+  Fill(1);
+  EXPECT_EQ(Rendered(3), "");
+  EXPECT_EQ(Run("return renders > 0"), "True");
+  Run("hotfix(CS.UI.PanelkitExtend.ScrollRectTable, 'Render', nil) list:Refresh(0, -1)");
+  EXPECT_EQ(Rendered(), "r1");
+  EXPECT_EQ(Run("return (pcall(function() list.repositionTileIndexList[1] = 3 end))"), "False");
+}
+
 }  // namespace
 }  // namespace global::UI::PanelkitExtend

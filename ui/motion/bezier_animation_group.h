@@ -36,7 +36,7 @@ struct BezierAnimationInfo {
 // The flights of one request.
 struct BezierAnimationGroup {
   void Dispose();  // ends the copies that are left
-  std::vector<std::shared_ptr<BezierAnimationInfo>> GetInfos() const {
+  const std::vector<std::shared_ptr<BezierAnimationInfo>>& GetInfos() const {
     return bezierAnimationInfos;
   }
 

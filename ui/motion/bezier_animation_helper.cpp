@@ -267,7 +267,7 @@ void Helper::OnDestroy() {
 
 namespace {
 
-scenix::OrderedMap<int64_t, Helper::Group> Groups() {
+const scenix::OrderedMap<int64_t, Helper::Group>& Groups() {
   return Helper::BezierAnimationGroups;
 }
 

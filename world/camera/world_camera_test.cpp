@@ -269,5 +269,26 @@ TEST_F(WorldCameraTest, NativeListenersAlsoHearOfTheViewAfterItMoved) {
   Run("Same(calls, 1)");
 }
 
+TEST_F(WorldCameraTest, ItsOwnWorkGoesThroughTheStepsThatScriptsReplace) {
+  Run(R"(
+    local Camera = CS.Druv.Script.WorldCamera
+    hotfix(Camera, "GetDistFovWithTwoCameraInfo", function() return true, 123, 45 end)
+    view:SetCameraDxf(10000, -999)
+    Same(view:getCurrentCameraDxf(), 123 * 45)
+    hotfix(Camera, "InitParam", Count)
+    view:OnInitAfter()
+    Same(calls, 1)
+
+    view.enableReboundXY = true
+    hotfix(Camera, "CalcSlowDrag", function(_, value, viewPos, minValue, maxValue) return maxValue / 100 end)
+    view:OnTouchBegan(200, 200)
+    view:OnTouchMoved(100, 200)
+    At(view:GetViewCenter(), 5, 5)
+    view:OnTouchEnded(100, 200)
+    hotfix(CS.Druv.Script.InputManager, "OnTouchBegan", function(_, x, y) began = {x = x, y = y} end))");
+  Tap({300, 100});
+  Run("At(began, 300, 100) Same(#taps, 0)");
+}
+
 }  // namespace
 }  // namespace Druv::Script

@@ -330,5 +330,44 @@ TEST_F(HybridUtilityTest, AMarchIsCulledWhereItHasMovedTo) {
     Same(table.concat(positions, " ") .. ", " .. Queue(reports) .. ", " .. Queue(toLoad), "3 0 4, 1, 1"))");
 }
 
+TEST_F(HybridUtilityTest, ReplacedStepsOfTemplatesAndSystemsTakeEffect) {
+  Give("rock", WithMesh(Node("rock")));
+  Give("tree", WithMesh(Node("tree")));
+  Run(R"(
+    local other = Utility.GetEntityPrefab(7, tree, 5, 0, false, 0)
+    hotfix(Utility, "GetEntityPrefab", function()
+      other.count = other.count + 1
+      return other
+    end)
+    local entity = Utility.Instantiate(rock, 0, false)
+    Same(Utility.GetRenderFilterSettings(entity).Layer, 5)
+    Same(other.count, 2)
+
+    local turns = 0
+    hotfix(CS.Scenix.Entities.LuaEntityCulling, "OnUpdate", function(_, inputDeps)
+      if inputDeps then turns = turns + 1 end
+      return inputDeps
+    end)
+    Step(2)
+    Same(turns, 2))");
+}
+
+// The sync copies what the placement has written in the same frame.
+TEST_F(HybridUtilityTest, AnEntityFollowsATransformThatTheScriptsArraysPlaceWithoutDelay) {
+  Give("rock", WithMesh(Node("rock")));
+  Run(R"(
+    local Entities, positions, masks = CS.Scenix.Entities, {7, 0, 0}, {0x4A}
+    local transforms = CS.scenix.TransformList(1)
+    transforms:Add(rock.transform)
+    Utility.Instantiate(rock, 0, true)
+    rock:SetActive(false)
+    world:GetOrCreateSystem(Entities.LuaEntityCulling):PinLuaTable(
+        positions, {1}, {1}, {61}, masks, nil, nil, function() end, nil, nil, nil, {1, 0, 3, 1})
+    world:GetOrCreateSystem(Entities.LuaEntityTransformUpdate):PinLuaTable(
+        positions, masks, {1}, nil, nil, nil, nil, nil, transforms)
+    Step(2))");
+  EXPECT_EQ(Drawing::GetPasses().back().draws.at(0).toWorld[3].x, 7);
+}
+
 }  // namespace
 }  // namespace Scenix::Entities

@@ -106,6 +106,18 @@ TEST_F(LabelsTest, WhenRoomRunsShortTheTextThatWasLetGoFirstGoes) {
   EXPECT_TRUE(Logged("not found or entry is not alive."));
 }
 
+TEST_F(LabelsTest, ASpriteShowsWhatAReplacedBakeAnswers) {
+  Run(R"(hotfix(CS.Vendar.VTTextAtlasShelf, "GetOrBake", function(_, text)
+           local place = CS.Vendar.SpriteUVNative()
+           place.pixelSize, place.worldSize = {8, 8}, {#text, 2}
+           return place
+         end))");
+  const auto label = Make<SpriteRenderer>()->GetSceneObject()->AddComponent<VTTextSprite>();
+  label->text = "abc";
+  Step();
+  EXPECT_EQ(label->GetTransform()->GetLocalScale(), Vector3(3, 2, 1));
+}
+
 TEST_F(LabelsTest, ASpriteHoldsTheTextThatItShowsAndNoOther) {
   const auto renderer = Make<SpriteRenderer>();
   const auto label = renderer->GetSceneObject()->AddComponent<VTTextSprite>();

@@ -110,5 +110,13 @@ TEST_F(VegetationTest, OtherEntitiesWithTheSameComponentsAreNotHiddenWithThePlan
   EXPECT_EQ(SeenAt(0, 0, 3), (Places{{0, 0}}));
 }
 
+TEST_F(VegetationTest, EachPlantIsDrawnByAStepThatScriptsCanReplace) {
+  Plant();
+  Run("hotfix(CS.Vegetation.VegetationInstanceRender, 'RenderEnQueue', function(_, i) last = i "
+      "end)");
+  EXPECT_EQ(SeenAt(0, 0, 1), Places());
+  Run("Same(last, 0)");
+}
+
 }  // namespace
 }  // namespace Vegetation

@@ -34,7 +34,7 @@ void PreUpdateBarrierSystem::SyncJob() {
   pending_.CompleteJobs();
 }
 
-void LuaEntitySystemBase::OnUpdate() {
+void LuaEntitySystemBase::TakeTurn() {
   s_LastDependency = OnUpdate(s_LastDependency);
 }
 

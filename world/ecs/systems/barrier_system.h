@@ -27,7 +27,8 @@ class PreUpdateBarrierSystem : public scenix::EntitySystem {
 // A system whose jobs come after those of the last such system that ran.
 class LuaEntitySystemBase : public scenix::EntitySystem {
  public:
-  void OnUpdate() final;
+  void TakeTurn() final;
+  using EntitySystem::OnUpdate;
   // Gives what the next one is to wait for.
   virtual scenix::JobHandle OnUpdate(const scenix::JobHandle& inputDeps) = 0;
 
