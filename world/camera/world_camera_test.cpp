@@ -29,7 +29,7 @@ class WorldCameraTest : public TouchMapTest {
         end
         view:ResetCamera(list)
       end
-      usual = view.cameraInfoList
+      usual = {unpack(view.cameraInfoList)}
       Presets {{"limit_min", 25, 90}, {"min", 50, 90}, {"limit_max", 400, 90}}
       taps = {}
       view:SetMapClickListener(function(x, z) taps[#taps + 1] = {x = x, y = z} end)

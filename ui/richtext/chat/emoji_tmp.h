@@ -3,6 +3,7 @@
 #include <optional>
 #include <string>
 
+#include "engine/object/replaceable.h"
 #include "engine/ui/text/label.h"
 #include "engine/ui/widgets/input_field.h"
 
@@ -14,11 +15,11 @@ template <class Element>
 class EmojiView : public scenix::Component {
  public:
   // A stored text or, with `isUnicodeCode`, a typed one. The same again changes nothing.
-  void SetText(const std::string& message, bool isUnicodeCode);
-  std::optional<std::string> GetText() const;  // as it was given
-  std::string GetEmojiText() const;            // as it is displayed
+  SCENIX_REPLACEABLE void SetText(const std::string& message, bool isUnicodeCode);
+  SCENIX_REPLACEABLE std::optional<std::string> GetText() const;  // as it was given
+  SCENIX_REPLACEABLE std::string GetEmojiText() const;            // as it is displayed
 
-  void Start() override;
+  SCENIX_REPLACEABLE void Start() override;
 
   scenix::Ref<Element> Text;
   std::string cMessage;  // what was converted last
