@@ -62,7 +62,7 @@ TEST(AlgorithmUtils, HashesTextInItsEncoding) {
             AlgorithmUtils::HashMD5({0x61, 0x00, 0x5b, 0x8d}));
   EXPECT_EQ(AlgorithmUtils::HashTextMD5("a赛", "utf-16BE"),
             AlgorithmUtils::HashMD5({0x00, 0x61, 0x8d, 0x5b}));
-  EXPECT_THROW(AlgorithmUtils::HashTextMD5("a", "utf-7"), scenix::Error);
+  EXPECT_THROW(AlgorithmUtils::HashTextMD5("a", "runes"), scenix::Error);
   EXPECT_THROW(AlgorithmUtils::HashUtf8MD5({}), scenix::NullReference);
 }
 

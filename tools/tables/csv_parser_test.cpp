@@ -49,11 +49,11 @@ TEST_F(CSVParserTest, FilesKeepEmptyLinesAndTheirEncoding) {
 }
 
 TEST_F(CSVParserTest, CodePagesHaveNoMarkAndLoseWhatTheyLack) {
-  const std::string gbk = "id,\xC3\xFB\r\n1,\xBD\xA3";
+  const std::string gbk = "{name}id,\xC3\xFB\r\n1,\xBD\xA3";
   Write("in.csv", gbk);
   const auto table = CSVParser::Load("in.csv", "GBK");
   const std::pair<std::string, std::string> cases[] = {
-      {"gb2312", gbk}, {"ASCII", "id,?\r\n1,?"}, {"utf-8", "\uFEFFid,名\r\n1,剑"}};
+      {"gb2312", gbk}, {"ASCII", "{name}id,?\r\n1,?"}, {"utf-8", "\uFEFF{name}id,名\r\n1,剑"}};
   for (const auto& [encoding, saved] : cases) {
     EXPECT_TRUE(CSVParser::Save("out.csv", table, encoding));
     EXPECT_EQ(Read("out.csv"), saved) << encoding;

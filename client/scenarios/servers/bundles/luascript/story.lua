@@ -44,7 +44,7 @@ local function TalkThroughTheBridge(address, port, kind)
   net:SendMessage(1, 2, 7, 500, "bye", 0, 0)
   local code = scenario.Await(function() return table.remove(codes, 1) end)
   scenario.Check(code == Code.Lost or code == Code.Error, "the script hears that the server has hung up")
-  scenario.Check(not net:IsConnected(), "the connection is gone")
+  scenario.Check(not net.isConnected, "the connection is gone")
   Connect()
   Exchange()
   net:Disconnect()
@@ -74,6 +74,10 @@ local function TalkOverUdp()
 end
 
 return function()
+  -- The WebSocket client tells of every end at the level of errors.
+  for _, line in ipairs{"WebSocket 断开连接", "关闭WebSocket", "Close socket", "OnConnectError error:"} do
+    scenario.ExpectError(line)
+  end
   for round = 1, 2 do
     TalkThroughTheBridge("127.0.0.1", Port "tcp", Type.Connect_Type_TCP)
     TalkThroughTheBridge("ws://127.0.0.1", Port "web", Type.Connect_Type_Web)
