@@ -221,7 +221,8 @@ class StoredReader {
       if (!found) Log::Warning("{0}: {1}there is no asset {2}", source_, Place(), name);
     }
     const auto* object = dynamic_cast<const SceneObject*>(found.Get());
-    if (object == nullptr || object->GetClass()->IsA(type)) return found;
+    if (!found || found->GetClass()->IsA(type)) return found;
+    if (object == nullptr) ThrowWrongValue(type.GetFullName().c_str(), Value(found));
     const Ref<Component> component = object->GetComponent(type);
     if (!component) throw Error(name + " has no " + type.GetFullName());
     return component;

@@ -13,14 +13,8 @@ template <class Kind>
 void FillKind(Kind& kind) {
   kind.byName = std::make_shared<typename decltype(kind.byName)::element_type>();
   kind.arraysByName = std::make_shared<typename decltype(kind.arraysByName)::element_type>();
-  const auto take = [](const auto& slot) {
-    if constexpr (Kind::kKeepsSlots)
-      return slot;
-    else
-      return slot.value;
-  };
-  AddByName(kind.byName, kind.slots, take);
-  AddByName(kind.arraysByName, kind.arraySlots, take);
+  AddByName(kind.byName, kind.slots);
+  AddByName(kind.arraysByName, kind.arraySlots);
 }
 
 template <class... Kinds>

@@ -28,12 +28,18 @@ namespace global {
 
 class GameLuaBehaviour;
 
+template <class T>
+struct InjectedSlot : InjectionSlot<T> {};
+
 // The slots of one kind of value, and the same by name once the component is set up. For numbers
-// and texts the maps hold the slots themselves. `Variant` tells two kinds of one type apart.
-template <class T, int Variant = 0>
+// and texts the maps hold the slots themselves.
+//
+// All kinds of engine objects share their lists' and maps' C++ types, each of which takes the
+// compiler half a second; their class is checked by their registration. `Kind` tells them apart.
+template <class T, class Kind = T>
 struct Injected {
-  struct Slot : InjectionSlot<T> {};
-  struct ArraySlot : InjectionSlot<std::vector<T>> {};
+  using Slot = InjectedSlot<T>;
+  using ArraySlot = InjectedSlot<std::vector<T>>;
   static constexpr bool kKeepsSlots = std::is_arithmetic_v<T> || std::is_same_v<T, std::string>;
 
   std::vector<Slot> slots;
@@ -43,8 +49,8 @@ struct Injected {
 };
 
 template <class T>
-using InjectedRef = Injected<scenix::Ref<T>>;
-using InjectedTexture2D = Injected<scenix::Ref<scenix::Texture>, 1>;
+using InjectedRef = Injected<scenix::Ref<scenix::Object>, T>;
+using InjectedTexture2D = InjectedRef<struct Texture2DKind>;
 
 template <class... Kinds>
 struct InjectedKinds : Kinds... {};

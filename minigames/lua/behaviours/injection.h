@@ -2,6 +2,7 @@
 
 #include <memory>
 #include <string>
+#include <type_traits>
 #include <vector>
 
 #include "engine/base/ordered_map.h"
@@ -27,12 +28,16 @@ bool RegisterSlot(std::string_view className) {
 template <class T>
 using ByName = std::shared_ptr<scenix::OrderedMap<std::string, T>>;
 
-// Adds what `take` makes of each slot. Throws Error at the first name that is there already.
-template <class T, class Slot, class Take>
-void AddByName(const ByName<T>& map, const std::vector<Slot>& slots, const Take& take) {
+// Adds each slot, or its value where the map is one of values. Throws Error at the first name that
+// is there already.
+template <class T, class Slot>
+void AddByName(const ByName<T>& map, const std::vector<Slot>& slots) {
   for (const Slot& slot : slots) {
     if (map->Contains(slot.name)) throw scenix::Error("two values are named " + slot.name);
-    map->Set(slot.name, take(slot));
+    if constexpr (std::is_same_v<T, Slot>)
+      map->Set(slot.name, slot);
+    else
+      map->Set(slot.name, slot.value);
   }
 }
 

@@ -1,7 +1,5 @@
 #include "minigames/lua/behaviours/keyed_lua_behaviours.h"
 
-#include <functional>
-
 #include "assets/bundles/asset_bundle_manager.h"
 #include "engine/base/log.h"
 #include "luahost/lua_environment.h"
@@ -20,7 +18,7 @@ template <class T>
 void Inject(const std::vector<KeyedSlot<T>>& slots, ByName<KeyedSlot<T>>& map,
             const LuaTable& table) {
   map = std::make_shared<OrderedMap<std::string, KeyedSlot<T>>>();
-  AddByName(map, slots, std::identity());
+  AddByName(map, slots);
   for (const auto& [name, slot] : *map) table.Set(name, slot.value);
 }
 

@@ -99,6 +99,21 @@ TEST_F(LuaBehavioursTest, InjectedValuesAreFoundByNameUpToTheFirstNameThatIsTher
          assert(CS.InjectionArray and CS.InjectionTexture2DArray))");
 }
 
+TEST_F(LuaBehavioursTest, EachKindOfSlotTakesOnlyObjectsOfItsClass) {
+  PlaceHero("GameLuaBehaviour", R"("TransformObj": [{"name": "me", "value": "#hero"}])");
+  Lua(R"(local slot, spots = CS.InjectionTransform(), CS.InjectionTransformArray()
+         slot.name, slot.value, spots.value = "spot", hero.transform, {hero.transform}
+         Fails(function() slot.value = hero end, "Transform")
+         Fails(function() spots.value = {hero} end, "Transform")
+         Fails(function() hero.ButtonObj = {slot} end, "InjectionButton")
+         hero.TransformObj = {hero.TransformObj[1], slot}
+         hero.isInit = false; hero:Awake()
+         Same(hero.TransformObjDic.me, hero.transform); Same(hero.TransformObjDic.spot, hero.transform))");
+  AddText("words", "no picture");
+  EXPECT_THROW(PlaceHero("GameLuaBehaviour", R"("spriteObj": [{"name": "a", "value": "words"}])"),
+               scenix::Error);
+}
+
 TEST_F(LuaBehavioursTest, TheNewKindSendsEverythingToItsOwnGlobals) {
   NoteGlobals("Zerk_Perfect_Base_New_");
   PlaceHero("GameLuaBehaviour_New",
