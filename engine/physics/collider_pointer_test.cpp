@@ -39,7 +39,7 @@ TEST(ColliderPointerTest, TheNearestColliderOfEitherWorldHearsOfTheFinger) {
     object->AddComponent<Touched>();
     return object;
   };
-  place("wall", 10)->AddComponent<BoxCollider>()->size = {50, 50, 1};
+  place("wall", 10)->AddComponent<BoxCollider>()->SetSize({50, 50, 1});
   place("coin", 5)->AddComponent<CircleCollider2D>();
   const Vector2 middle = camera->GetPixelRect().Center();
 

@@ -4,6 +4,7 @@
 #include <limits>
 
 #include "engine/object/register.h"
+#include "engine/physics/collider_index.h"
 #include "engine/scene/transform.h"
 
 namespace scenix {
@@ -48,29 +49,48 @@ Vector3 AnyCollider::ClosestPoint(const Vector3& point) const {
   return closest;
 }
 
+void AnyCollider::OnEnable() {
+  Listed::OnEnable();
+  ++run_;
+}
+
+void Collider::OnEnable() {
+  AnyCollider::OnEnable();
+  NoteChange();
+}
+
+void Collider::OnDisable() {
+  AnyCollider::OnDisable();
+  ColliderIndex::Get().Leave(*this);
+}
+
+void Collider::NoteChange() const {
+  if (IsActiveAndEnabled()) ColliderIndex::Get().Change(*this);
+}
+
 Shape Collider::GetPlacedShape() const {
   const Transform& place = *GetTransform();
-  return {place.TransformPoint(center), glm::mat3_cast(place.GetRotation())};
+  return {place.TransformPoint(center_), glm::mat3_cast(place.GetRotation())};
 }
 
 Shape BoxCollider::GetShape() const {
   Shape shape = GetPlacedShape();
-  shape.half = glm::abs(size * GetTransform()->GetLossyScale()) / 2.0f;
+  shape.half = glm::abs(size_ * GetTransform()->GetLossyScale()) / 2.0f;
   return shape;
 }
 
 Shape SphereCollider::GetShape() const {
   const Vector3 scale = glm::abs(GetTransform()->GetLossyScale());
   Shape shape = GetPlacedShape();
-  shape.radius = std::abs(radius) * std::max({scale.x, scale.y, scale.z});
+  shape.radius = std::abs(radius_) * std::max({scale.x, scale.y, scale.z});
   return shape;
 }
 
 Shape CapsuleCollider::GetShape() const {
   const Vector3 scale = glm::abs(GetTransform()->GetLossyScale());
   Shape shape = GetPlacedShape();
-  shape.radius = std::abs(radius) * std::max(scale.x, scale.z);
-  shape.half.y = std::max(0.0f, height * scale.y / 2 - shape.radius);
+  shape.radius = std::abs(radius_) * std::max(scale.x, scale.z);
+  shape.half.y = std::max(0.0f, height_ * scale.y / 2 - shape.radius);
   return shape;
 }
 
@@ -128,12 +148,21 @@ const auto kAny = Register<AnyCollider, Component>()
                       .Field<&AnyCollider::isTrigger>()
                       .Property<&AnyCollider::GetBounds>("bounds")
                       .Method<&AnyCollider::ClosestPoint>();
-const auto kCollider = Register<Collider, AnyCollider>().Field<&Collider::center>();
-const auto kBox = Register<BoxCollider, Collider>().Field<&BoxCollider::size>();
-const auto kSphere = Register<SphereCollider, Collider>().Field<&SphereCollider::radius>();
-const auto kCapsule = Register<CapsuleCollider, Collider>()
-                          .Field<&CapsuleCollider::radius>()
-                          .Field<&CapsuleCollider::height>();
+const auto kCollider = Register<Collider, AnyCollider>()
+                           .Property<&Collider::GetCenter, &Collider::SetCenter>("center")
+                           .Stored();
+const auto kBox = Register<BoxCollider, Collider>()
+                      .Property<&BoxCollider::GetSize, &BoxCollider::SetSize>("size")
+                      .Stored();
+const auto kSphere = Register<SphereCollider, Collider>()
+                         .Property<&SphereCollider::GetRadius, &SphereCollider::SetRadius>("radius")
+                         .Stored();
+const auto kCapsule =
+    Register<CapsuleCollider, Collider>()
+        .Property<&CapsuleCollider::GetRadius, &CapsuleCollider::SetRadius>("radius")
+        .Stored()
+        .Property<&CapsuleCollider::GetHeight, &CapsuleCollider::SetHeight>("height")
+        .Stored();
 const auto kCollider2D = Register<Collider2D, AnyCollider>()
                              .Field<&Collider2D::offset>()
                              .Method<&Collider2D::Contains>();

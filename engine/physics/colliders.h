@@ -1,5 +1,6 @@
 #pragma once
 
+#include <cstdint>
 #include <vector>
 
 #include "engine/math/shapes.h"
@@ -24,40 +25,75 @@ class AnyCollider : public Listed<AnyCollider> {
   virtual void AddShapes(std::vector<Shape>& shapes) const = 0;
   // For a collider whose shapes are only its outline.
   virtual bool Encloses([[maybe_unused]] const Vector3& point) const { return false; }
+
+  // How often it has begun to run. Contacts don't last from one run into the next.
+  uint32_t GetRun() const noexcept { return run_; }
+  void OnEnable() override;
+
+ private:
+  uint32_t run_ = 0;
 };
 
 class Collider : public AnyCollider {
  public:
-  Vector3 center{0};
+  const Vector3& GetCenter() const noexcept { return center_; }
+  void SetCenter(const Vector3& center) { Change(center_, center); }
 
   virtual Shape GetShape() const = 0;
 
   bool IsFlat() const noexcept final { return false; }
   void AddShapes(std::vector<Shape>& shapes) const final { shapes.push_back(GetShape()); }
+  void OnEnable() override;
+  void OnDisable() override;
 
  protected:
-  // A point at `center`, turned as the object is.
+  // A point at its centre, turned as the object is.
   Shape GetPlacedShape() const;
+  // Whatever its shape depends on is set through this.
+  template <class T>
+  void Change(T& field, const T& value) {
+    field = value;
+    NoteChange();
+  }
+
+ private:
+  void NoteChange() const;
+
+  Vector3 center_{0};
 };
 
 class BoxCollider : public Collider {
  public:
-  Vector3 size{1};
+  const Vector3& GetSize() const noexcept { return size_; }
+  void SetSize(const Vector3& size) { Change(size_, size); }
   Shape GetShape() const override;
+
+ private:
+  Vector3 size_{1};
 };
 
 class SphereCollider : public Collider {
  public:
-  float radius = 0.5f;
+  float GetRadius() const noexcept { return radius_; }
+  void SetRadius(float radius) { Change(radius_, radius); }
   Shape GetShape() const override;
+
+ private:
+  float radius_ = 0.5f;
 };
 
 // Stands along the object's y.
 class CapsuleCollider : public Collider {
  public:
-  float radius = 0.5f;
-  float height = 2;  // from tip to tip
+  float GetRadius() const noexcept { return radius_; }
+  void SetRadius(float radius) { Change(radius_, radius); }
+  float GetHeight() const noexcept { return height_; }  // from tip to tip
+  void SetHeight(float height) { Change(height_, height); }
   Shape GetShape() const override;
+
+ private:
+  float radius_ = 0.5f;
+  float height_ = 2;
 };
 
 class Collider2D : public AnyCollider {

@@ -64,7 +64,8 @@ struct Contact {
 // For components that want to know of contacts. Two colliders have one when at least one belongs to
 // a body and either is a trigger or a body gives way. The components on the object of each collider
 // and on that of its body are told, also disabled ones, at the end of the physics step; they may
-// change and end what they like. A collider that ends leaves without a word.
+// change and end what they like. A collider that ends leaves without a word. One that is switched
+// off ends its contacts, also when it is back by the next step; there it begins new ones.
 class ContactReceiver {
  public:
   virtual void OnContact(const Contact& contact) = 0;

@@ -5,6 +5,7 @@
 #include <vector>
 
 #include "engine/math/math.h"
+#include "engine/physics/ground.h"
 #include "engine/physics/listed.h"
 
 namespace scenix {
@@ -21,6 +22,17 @@ class NavigationMesh : public Listed<NavigationMesh> {
   // The corners of a way over the mesh that is nearest to `from`, without the start. It ends as
   // near to `to` as one can get. Empty when there is no mesh.
   static std::vector<Vector3> FindPath(const Vector3& from, const Vector3& to);
+
+ private:
+  struct Footing {
+    const Ground* ground;
+    Ground::Place place;
+  };
+
+  static std::optional<Footing> FindFooting(const Vector3& point, float maxDistance);
+  const Ground& GetGround();
+
+  std::optional<Ground> ground_;  // made anew when the mesh has changed or moved
 };
 
 // Walks its object over the navigation mesh.

@@ -3,9 +3,62 @@
 #include <algorithm>
 
 #include "engine/object/register.h"
+#include "engine/physics/collider_index.h"
 #include "engine/scene/scene_object.h"
 
 namespace scenix {
+
+namespace {
+
+bool IsAskedFor(const AnyCollider& collider, int32_t layerMask, Triggers triggers) {
+  return !(collider.isTrigger && triggers == Triggers::Ignore) &&
+         (layerMask & Layers::Bit(collider.GetSceneObject()->GetLayer())) != 0;
+}
+
+bool IsHitBefore(const RayHit& a, const RayHit& b) {
+  return a.distance != b.distance ? a.distance < b.distance : a.collider < b.collider;
+}
+
+void KeepNearer(std::optional<RayHit>& nearest, const std::optional<RayHit>& hit) {
+  if (hit && (!nearest || IsHitBefore(*hit, *nearest))) nearest = hit;
+}
+
+// A ray with a direction of unit length, and an end.
+class Beam {
+ public:
+  Beam(const Ray& ray, float maxDistance) : ray_(ray), reach_(maxDistance) {
+    if (const float length = glm::length(ray.direction); length > 0)
+      ray_.direction /= length;
+    else
+      reach_ = -1;
+  }
+
+  std::optional<RayHit> Hit(const Ref<Collider>& collider, const Shape& shape) const {
+    const auto hit = CastRay(shape, ray_.origin, ray_.direction);
+    if (!hit || !(hit->distance <= reach_)) return std::nullopt;
+    return RayHit{collider, ray_.GetPoint(hit->distance), hit->normal, hit->distance};
+  }
+
+  // Of the colliders as they stand, in no order.
+  template <class Visit>
+  void VisitHits(int32_t layerMask, Triggers triggers, const Visit& visit) const {
+    ColliderIndex::Get().Search(
+        [this](const Bounds& box) {
+          const std::optional<float> distance = box.Raycast(ray_);
+          return distance && *distance <= reach_;
+        },
+        [&](const Collider& collider, const Shape& shape) {
+          if (!IsAskedFor(collider, layerMask, triggers)) return;
+          if (const auto hit = Hit(&collider, shape)) visit(*hit);
+        });
+  }
+
+ private:
+  Ray ray_;
+  float reach_;
+};
+
+}  // namespace
 
 Ref<SceneObject> RayHit::GetSceneObject() const {
   return collider ? collider->GetSceneObject() : nullptr;
@@ -17,50 +70,47 @@ Ref<Transform> RayHit::GetTransform() const {
 
 RayTargets::RayTargets(int32_t layerMask, Triggers triggers) {
   for (const auto& [id, any] : AnyCollider::Running()) {
-    if (any->IsFlat() || (any->isTrigger && triggers == Triggers::Ignore)) continue;
-    if ((layerMask & Layers::Bit(any->GetSceneObject()->GetLayer())) == 0) continue;
+    if (any->IsFlat() || !IsAskedFor(*any, layerMask, triggers)) continue;
     const auto* collider = static_cast<const Collider*>(any);
     targets_.push_back({collider->GetShape(), collider});
   }
 }
 
-template <class Visit>
-void RayTargets::VisitHits(const Ray& ray, float maxDistance, const Visit& visit) const {
-  const float length = glm::length(ray.direction);
-  if (!(length > 0)) return;
-  const Vector3 direction = ray.direction / length;
-  for (const Target& target : targets_) {
-    const auto hit = CastRay(target.shape, ray.origin, direction);
-    if (!hit || !(hit->distance <= maxDistance)) continue;
-    visit(RayHit{target.collider, ray.origin + direction * hit->distance, hit->normal,
-                 hit->distance});
-  }
-}
-
 std::optional<RayHit> RayTargets::Cast(const Ray& ray, float maxDistance) const {
   std::optional<RayHit> nearest;
-  VisitHits(ray, maxDistance, [&](const RayHit& hit) {
-    if (!nearest || hit.distance < nearest->distance) nearest = hit;
-  });
+  const Beam beam(ray, maxDistance);
+  for (const Target& target : targets_)
+    KeepNearer(nearest, beam.Hit(target.collider, target.shape));
   return nearest;
 }
 
 std::vector<RayHit> RayTargets::CastAll(const Ray& ray, float maxDistance) const {
   std::vector<RayHit> hits;
-  VisitHits(ray, maxDistance, [&](const RayHit& hit) { hits.push_back(hit); });
-  std::stable_sort(hits.begin(), hits.end(),
-                   [](const RayHit& a, const RayHit& b) { return a.distance < b.distance; });
+  const Beam beam(ray, maxDistance);
+  for (const Target& target : targets_) {
+    if (const auto hit = beam.Hit(target.collider, target.shape)) hits.push_back(*hit);
+  }
+  std::sort(hits.begin(), hits.end(), IsHitBefore);
   return hits;
 }
 
 std::optional<RayHit> Physics::Raycast(const Ray& ray, float maxDistance, int32_t layerMask,
                                        Triggers triggers) {
-  return RayTargets(layerMask, triggers).Cast(ray, maxDistance);
+  std::optional<RayHit> nearest;
+  Beam(ray, maxDistance).VisitHits(layerMask, triggers, [&](const RayHit& hit) {
+    KeepNearer(nearest, hit);
+  });
+  return nearest;
 }
 
 std::vector<RayHit> Physics::RaycastAll(const Ray& ray, float maxDistance, int32_t layerMask,
                                         Triggers triggers) {
-  return RayTargets(layerMask, triggers).CastAll(ray, maxDistance);
+  std::vector<RayHit> hits;
+  Beam(ray, maxDistance).VisitHits(layerMask, triggers, [&](const RayHit& hit) {
+    hits.push_back(hit);
+  });
+  std::sort(hits.begin(), hits.end(), IsHitBefore);
+  return hits;
 }
 
 std::optional<RayHit> Physics::Linecast(const Vector3& from, const Vector3& to, int32_t layerMask) {
@@ -70,10 +120,15 @@ std::optional<RayHit> Physics::Linecast(const Vector3& from, const Vector3& to, 
 std::vector<Ref<Collider>> Physics::OverlapSphere(const Vector3& center, float radius,
                                                   int32_t layerMask) {
   std::vector<Ref<Collider>> found;
-  const RayTargets all(layerMask);
-  for (const auto& [shape, collider] : all.targets_) {
-    if (glm::distance(shape.ClosestPoint(center), center) <= radius) found.push_back(collider);
-  }
+  const Bounds around = BoxTree::Padded({center, Vector3(radius)});
+  ColliderIndex::Get().Search([&](const Bounds& box) { return box.Intersects(around); },
+                              [&](const Collider& collider, const Shape& shape) {
+                                if (glm::distance(shape.ClosestPoint(center), center) <= radius &&
+                                    IsAskedFor(collider, layerMask, Triggers::Default)) {
+                                  found.emplace_back(&collider);
+                                }
+                              });
+  std::sort(found.begin(), found.end());
   return found;
 }
 

@@ -26,7 +26,8 @@ struct RayHit {
 };
 
 // Questions to the colliders in space, as they stand at the call. A ray's direction may have any
-// length but 0; it misses a collider that it begins in. Main thread.
+// length but 0; it misses a collider that it begins in. Colliders that rest away from what is asked
+// cost next to nothing. Main thread.
 class Physics {
  public:
   static constexpr float kEndless = std::numeric_limits<float>::infinity();
@@ -58,13 +59,10 @@ class RayTargets {
   std::vector<RayHit> CastAll(const Ray& ray, float maxDistance = Physics::kEndless) const;
 
  private:
-  friend class Physics;
   struct Target {
     Shape shape;
     Ref<Collider> collider;
   };
-  template <class Visit>
-  void VisitHits(const Ray& ray, float maxDistance, const Visit& visit) const;
 
   std::vector<Target> targets_;
 };

@@ -13,18 +13,19 @@ void CastRays(const Cast& cast) {
 }
 
 const bench::Row kRays{
-    "100 rays at 200 boxes that are gathered once", "at the scene as it stands", 0.6, [] {
+    "100 rays at 200 boxes that are gathered once", "gathering them for each ray", 0.6, [] {
       std::minstd_rand random(1);
       for (int i = 0; i < 200; ++i) {
         const Ref<SceneObject> box = SceneObject::Create("Box");
         box->GetTransform()->SetPosition({random() % 100, 0, random() % 100});
         box->AddComponent<BoxCollider>();
       }
-      return bench::Pair{[] {
-                           const RayTargets targets(Layers::kAll);
-                           CastRays([&](const Ray& ray) { return targets.Cast(ray); });
-                         },
-                         [] { CastRays([](const Ray& ray) { return Physics::Raycast(ray); }); }};
+      return bench::Pair{
+          [] {
+            const RayTargets targets(Layers::kAll);
+            CastRays([&](const Ray& ray) { return targets.Cast(ray); });
+          },
+          [] { CastRays([](const Ray& ray) { return RayTargets(Layers::kAll).Cast(ray); }); }};
     }};
 
 }  // namespace

@@ -1,6 +1,8 @@
 #include "engine/physics/physics.h"
 
+#include <algorithm>
 #include <functional>
+#include <random>
 #include <string>
 #include <vector>
 
@@ -91,8 +93,54 @@ TEST_F(PhysicsTest, RaysFindEachKindOfColliderWhereItsTransformPutsIt) {
   EXPECT_THAT(Physics::OverlapSphere({0, 0, 15}, 4), IsEmpty());
 }
 
+TEST_F(PhysicsTest, QuestionsFindWhatAWalkOverAllCollidersFindsWhateverChangesBetweenThem) {
+  std::minstd_rand random(1);
+  const auto anywhere = [&] { return Vector3{random() % 40, random() % 4, random() % 40}; };
+  std::vector<Ref<BoxCollider>> boxes;
+  for (int i = 0; i < 200; ++i) boxes.push_back(Place<BoxCollider>("box", anywhere()));
+  const Ref<Transform> top = SceneObject::Create("top")->GetTransform();
+  const Ref<Transform> middle = SceneObject::Create("middle")->GetTransform();
+  middle->SetParent(top);
+  const std::function<void(Ref<BoxCollider>&)> changes[] = {
+      [&](auto& box) { box->GetTransform()->SetPosition(anywhere()); },
+      [&](auto& box) { box->GetTransform()->SetLocalScale(anywhere() / 8.0f); },
+      [&](auto& box) { box->GetTransform()->SetLocalEulerAngles(anywhere() * 9.0f); },
+      [&](auto& box) { box->GetTransform()->SetParent(middle, random() % 2 == 0); },
+      [&](auto& box) { box->GetTransform()->SetParent(nullptr, false); },
+      [&](auto&) { top->SetLocalPosition(anywhere() / 4.0f); },
+      [&](auto&) {
+        middle->SetEulerAngles({0, random() % 30, 0});
+      },
+      [&](auto& box) { box->SetSize(anywhere() / 4.0f); },
+      [&](auto& box) { box->SetCenter(anywhere() / 4.0f); },
+      [&](auto& box) { box->SetEnabled(!box->IsEnabled()); },
+      [&](auto& box) {
+        DestroyImmediate(box->GetSceneObject());
+        box = Place<BoxCollider>("new", anywhere());
+      }};
+  for (int round = 0; round < 1500; ++round) {
+    for (auto left = random() % 3; left > 0; --left) {
+      changes[random() % std::size(changes)](boxes[random() % boxes.size()]);
+    }
+    const Vector3 center = anywhere();
+    std::vector<Ref<Collider>> near;
+    for (const auto& box : boxes) {
+      if (box->IsEnabled() && glm::distance(box->ClosestPoint(center), center) <= 5) {
+        near.emplace_back(box);
+      }
+    }
+    std::sort(near.begin(), near.end());
+    ASSERT_EQ(Physics::OverlapSphere(center, 5), near) << "round " << round;
+    const Ray ray{center, anywhere() - center};
+    ASSERT_TRUE(std::ranges::equal(Physics::RaycastAll(ray, 20),
+                                   RayTargets(Layers::kAll).CastAll(ray, 20), {}, &RayHit::collider,
+                                   &RayHit::collider))
+        << "round " << round;
+  }
+}
+
 TEST_F(PhysicsTest, AFallingBodyComesToRestWithOneLongCollision) {
-  Place<BoxCollider>("floor", {0, -0.5f, 0})->size = {20, 1, 20};
+  Place<BoxCollider>("floor", {0, -0.5f, 0})->SetSize({20, 1, 20});
   const std::pair<Ref<Collider>, float> falling[] = {{Place<BoxCollider>("a", {-3, 2, 0}), 0.5f},
                                                      {Place<SphereCollider>("b", {0, 2, 0}), 0.5f},
                                                      {Place<CapsuleCollider>("c", {3, 2, 0}), 1}};
@@ -134,6 +182,30 @@ TEST_F(PhysicsTest, AReceiverMayEndItsObjectBetweenTwoContacts) {
   };
   Run(3);
   EXPECT_EQ(hits, 1);
+}
+
+TEST_F(PhysicsTest, AColliderThatIsSwitchedOffAndOnBetweenTwoStepsMeetsAnew) {
+  Place<BoxCollider>("target", {0, 0, 0})->isTrigger = true;
+  const auto bullet = Launch(Place<SphereCollider>("bullet", {0, 0, 0}), {0, 0, 0});
+  Run(2);
+  bullet->GetSceneObject()->SetActive(false);
+  bullet->GetSceneObject()->SetActive(true);
+  Run(2);
+  EXPECT_THAT(bullet->heard, ElementsAre("OnTriggerEnter target", "OnTriggerExit target",
+                                         "OnTriggerEnter target"));
+}
+
+TEST_F(PhysicsTest, ABulletThatItsHitFiresAgainElsewhereHitsNothingElseWhereItWas) {
+  for (const char* name : {"first", "second"})
+    Place<BoxCollider>(name, {0, 0, 0})->isTrigger = true;
+  const auto bullet = Launch(Place<SphereCollider>("bullet", {0, 0, 0}), {0, 0, 0});
+  bullet->then = [&] {
+    bullet->GetSceneObject()->SetActive(false);
+    bullet->GetTransform()->SetPosition({50, 0, 0});
+    bullet->GetSceneObject()->SetActive(true);
+  };
+  Run(2);
+  EXPECT_THAT(bullet->heard, ElementsAre("OnTriggerEnter first", "OnTriggerExit first"));
 }
 
 TEST_F(PhysicsTest, ThePlaneIsAWorldOfItsOwnWithConcavePolygons) {
@@ -186,6 +258,20 @@ TEST_F(PhysicsTest, AnAgentWalksAroundACorner) {
     ASSERT_TRUE(NavigationMesh::FindNearest(agent->GetTransform()->GetPosition(), 1e-3f));
   }
   EXPECT_TRUE(Near(agent->GetTransform()->GetPosition(), {1, 1, 1}));
+}
+
+TEST_F(PhysicsTest, TheGroundFollowsEveryChangeOfItsMesh) {
+  const auto mesh = Place<NavigationMesh>("ground", {0, 0, 0});
+  mesh->vertices = {{0, 0, 0}, {4, 0, 0}, {0, 0, 4}, {9, 0, 0}};
+  mesh->triangles = {0, 1, 2};
+  const auto furthest = [] { return NavigationMesh::FindPath({0, 0, 1}, {99, 0, 0}).back(); };
+  EXPECT_EQ(furthest(), Vector3(4, 0, 0));
+  mesh->vertices[1].x = 5;
+  EXPECT_EQ(furthest(), Vector3(5, 0, 0));
+  mesh->triangles[1] = 3;
+  EXPECT_EQ(furthest(), Vector3(9, 0, 0));
+  mesh->GetTransform()->SetPosition({1, 0, 0});
+  EXPECT_EQ(furthest(), Vector3(10, 0, 0));
 }
 
 }  // namespace

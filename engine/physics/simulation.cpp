@@ -25,6 +25,7 @@ constexpr float kContactGap = 0.01f;
 struct Party {
   Ref<AnyCollider> collider;
   Ref<AnyBody> body;
+  uint32_t run;  // of the collider
 };
 
 struct Touching {
@@ -191,8 +192,8 @@ class ContactSearch {
 
     const Vector3 velocity = VelocityOf(second.body) - VelocityOf(first.body);
     found_.emplace(std::pair(first.collider->GetInstanceId(), second.collider->GetInstanceId()),
-                   Touching{{first.collider, first.body},
-                            {second.collider, second.body},
+                   Touching{{first.collider, first.body, first.collider->GetRun()},
+                            {second.collider, second.body, second.collider->GetRun()},
                             isTrigger,
                             first.collider->IsFlat(),
                             {overlap.point, overlap.normal},
@@ -243,14 +244,19 @@ void TellParty(const Touching& touching, Moment moment, float side) {
 }
 
 bool IsRunning(const Party& party) {
-  return party.collider && party.collider->IsActiveAndEnabled();
+  return party.collider && party.collider->IsActiveAndEnabled() &&
+         party.collider->GetRun() == party.run;
+}
+
+bool IsSameContact(const Touching& a, const Touching& b) {
+  return a.isTrigger == b.isTrigger && a.first.run == b.first.run && a.second.run == b.second.run;
 }
 
 void TellContacts(Contacts now) {
   const Contacts before = std::exchange(contacts, {});
   const auto lasts = [](const Contacts& others, const Contacts::value_type& contact) {
     const auto found = others.find(contact.first);
-    return found != others.end() && found->second.isTrigger == contact.second.isTrigger;
+    return found != others.end() && IsSameContact(found->second, contact.second);
   };
   const auto tell = [](const Touching& touching, Moment moment) {
     TellParty(touching, moment, 1);

@@ -35,11 +35,11 @@ TEST_F(AsyncCopyTest, ManyCopiesAreSpreadOverLaterFrames) {
 TEST_F(AsyncCopyTest, AComponentGivesItsCounterpart) {
   original->AddComponent<SphereCollider>();
   const auto second = original->AddComponent<SphereCollider>();
-  second->radius = 7;
+  second->SetRadius(7);
   const auto copy = AsyncCopy::Start(second);
   FrameLoop::Step(0.02);
   ASSERT_NE(copy->GetResult(), second);
-  EXPECT_EQ(dynamic_cast<SphereCollider&>(*copy->GetResult()).radius, 7);
+  EXPECT_EQ(dynamic_cast<SphereCollider&>(*copy->GetResult()).GetRadius(), 7);
 }
 
 TEST_F(AsyncCopyTest, NothingIsMadeForAParentThatEndedMeanwhile) {

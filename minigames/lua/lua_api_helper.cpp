@@ -135,8 +135,8 @@ void LuaApiHelper::SetRigidBodyVelocity(Ref<Body> rigidBody, float x, float y, f
 
 void LuaApiHelper::SetColliderCenterAndSize(Ref<BoxCollider> collider, float x1, float y1, float z1,
                                             float s1, float s2, float s3) {
-  collider->center = {x1, y1, z1};
-  collider->size = {s1, s2, s3};
+  collider->SetCenter({x1, y1, z1});
+  collider->SetSize({s1, s2, s3});
 }
 
 void LuaApiHelper::SetDestinationXYZ(Ref<NavigationAgent> nma, float x, float y, float z) {

@@ -120,11 +120,11 @@ void UIUtil::SetPivot(Element rect, float x, float y) {
 }
 
 void UIUtil::SetBoxColliderSize(const Ref<BoxCollider>& box, float x, float y, float z) {
-  if (Check(box, "BoxCollider obj null")) box->size = {x, y, z};
+  if (Check(box, "BoxCollider obj null")) box->SetSize({x, y, z});
 }
 
 bool UIUtil::IsBoxColliderSize(const Ref<BoxCollider>& box, float x, float y, float z) {
-  return Check(box, "IsBoxColliderSize box null") && box->size == Vector3(x, y, z);
+  return Check(box, "IsBoxColliderSize box null") && box->GetSize() == Vector3(x, y, z);
 }
 
 bool UIUtil::IsMirrored(Element trans) {

@@ -60,7 +60,7 @@ TEST_F(HybridUtilityTest, WhatEntitiesCannotDoStaysInASceneObject) {
   const Object source = Node("city");
   Node("ghost", source)->AddComponent<BoxCollider>()->GetSceneObject()->SetActive(false);
   Node("hidden mark", source)->AddComponent<HybridTransKeep>()->GetSceneObject()->SetActive(false);
-  WithMesh(Node("walls", source, {1, 2, 3}))->AddComponent<BoxCollider>()->size = {2, 4, 6};
+  WithMesh(Node("walls", source, {1, 2, 3}))->AddComponent<BoxCollider>()->SetSize({2, 4, 6});
   Node("flag", Node("mark", source)->AddComponent<HybridTransKeep>()->GetSceneObject());
   WithText(Node("title", source), "Rome");
   Give("city", source);

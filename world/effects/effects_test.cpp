@@ -77,7 +77,7 @@ TEST_F(ViewEffectsTest, AnOutlineIsStoredWithItsTextAndFollowsIt) {
 
 TEST_F(ViewEffectsTest, ASpriteButtonTakesSlowDriftForAClick) {
   const auto button = Make<TextMeshUtil::SpriteButton>();
-  button->GetSceneObject()->AddComponent<BoxCollider>()->size = {20, 1, 20};
+  button->GetSceneObject()->AddComponent<BoxCollider>()->SetSize({20, 1, 20});
   int clicks = 0;
   button->RegisterClickEvent([&] { ++clicks; });
   const auto pressAndDrift = [&](float pixelsAFrame) {

@@ -30,7 +30,7 @@ class InputManagerTest : public TouchMapTest {
   }
   static void AddBox(std::string_view name, const Vector3& place, bool hasParent = true) {
     const auto box = Make<BoxCollider>(name);
-    box->size = {20, 1, 20};
+    box->SetSize({20, 1, 20});
     box->GetSceneObject()->SetLayer(Layers::Find("Snapshot"));
     if (hasParent)
       box->GetTransform()->SetParent(SceneObject::Create("id" + std::string(name))->GetTransform());
