@@ -6,11 +6,13 @@ namespace scenix {
 
 class SceneObject;
 
-// For components that want to know what particles meet. Without a display particles have no places,
-// so the engine itself has nothing to tell: who knows better calls TellReceivers.
+// For components that want to know what particles meet; see ParticleSystem. They are told during
+// the frame's animation, also when they are disabled.
 class ParticleReceiver {
  public:
+  // On the object of the system and on that of the collider, each with the other. Once in a frame.
   virtual void OnParticleCollision(const Ref<SceneObject>& other) = 0;
+  // On the object of the system, in each frame in which particles are in one of its triggers.
   virtual void OnParticleTrigger() = 0;
 
  protected:

@@ -2,11 +2,14 @@
 
 #include <algorithm>
 #include <cmath>
+#include <utility>
 
 #include "engine/effects/particle_receiver.h"
 #include "engine/effects/particle_renderer.h"
 #include "engine/frame/time.h"
 #include "engine/object/register.h"
+#include "engine/physics/physics.h"
+#include "engine/scene/receivers.h"
 #include "engine/scene/scene_object.h"
 
 namespace scenix {
@@ -84,7 +87,49 @@ void ParticleSystem::OnDisable() {
 }
 
 void ParticleSystem::Advance() {
-  if (IsPlaying()) Step(Time::Delta());
+  if (!IsPlaying()) return;
+  const double formerAge = age_;
+  Step(Time::Delta());
+  if (collidesWith != 0 || !triggers.empty()) MeetColliders(formerAge);
+}
+
+Vector3 ParticleSystem::Batch::GetPosition(double age) const {
+  return origin + velocity * static_cast<float>(std::max(0.0, age - start));
+}
+
+// Receivers may change and end what they like, so they are told last.
+void ParticleSystem::MeetColliders(double formerAge) {
+  std::vector<Ref<SceneObject>> struck;
+  bool isInTrigger = false;
+  for (Batch& batch : batches_) {
+    if (batch.count == 0) continue;
+    const Vector3 from = batch.GetPosition(formerAge), to = batch.GetPosition(age_);
+    if (const auto hit = Physics::Raycast({from, to - from}, glm::distance(from, to), collidesWith,
+                                          Triggers::Ignore)) {
+      count_ -= std::exchange(batch.count, 0);
+      const Ref<SceneObject> object = hit->GetSceneObject();
+      if (std::ranges::count(struck, object) == 0) struck.push_back(object);
+      continue;
+    }
+    isInTrigger = isInTrigger || std::ranges::any_of(triggers, [&](const Ref<Collider>& trigger) {
+                    return trigger && trigger->IsActiveAndEnabled() &&
+                           trigger->GetShape().ClosestPoint(to) == to;
+                  });
+  }
+
+  const Ref<SceneObject> own = GetSceneObject();
+  const auto tellHit = [](const Ref<SceneObject>& object, const Ref<SceneObject>& other) {
+    TellReceivers<ParticleReceiver>(object, [&](ParticleReceiver& receiver) {
+      if (other) receiver.OnParticleCollision(other);
+    });
+  };
+  for (const Ref<SceneObject>& object : struck) {
+    tellHit(own, object);
+    if (object != own) tellHit(object, own);
+  }
+  if (!isInTrigger) return;
+  TellReceivers<ParticleReceiver>(own,
+                                  [](ParticleReceiver& receiver) { receiver.OnParticleTrigger(); });
 }
 
 void ParticleSystem::Step(float seconds) {
@@ -109,9 +154,12 @@ void ParticleSystem::Emit(float seconds) {
   if (!(owed_ >= 1)) return;
   const float whole = std::floor(owed_);
   owed_ -= whole;
-  const auto count = static_cast<int32_t>(std::min<double>(whole, maxParticles - count_));
+  const auto count =
+      static_cast<int32_t>(std::min<double>(whole, std::max(maxParticles, count_) - count_));
   if (count <= 0) return;
-  batches_.push_back({age_ + seconds + startLifetime, count});
+  const double start = age_ + seconds;
+  batches_.push_back(
+      {start + startLifetime, count, start, position, GetTransform()->GetForward() * startSpeed});
   count_ += count;
 }
 
@@ -137,6 +185,9 @@ const auto kParticles = Register<ParticleSystem, Component>()
                             .Field<&ParticleSystem::rateOverTime>()
                             .Field<&ParticleSystem::rateOverDistance>()
                             .Field<&ParticleSystem::noiseEnabled>()
+                            .Field<&ParticleSystem::startSpeed>()
+                            .Field<&ParticleSystem::collidesWith>()
+                            .Field<&ParticleSystem::triggers>()
                             .Property<&ParticleSystem::GetTime>("time")
                             .Property<&ParticleSystem::GetParticleCount>("particleCount")
                             .Method<&ParticleSystem::Play>(true)

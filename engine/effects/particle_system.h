@@ -2,12 +2,15 @@
 
 #include <cstdint>
 #include <deque>
+#include <vector>
 
 #include "engine/animation/animated.h"
 #include "engine/math/curve.h"
 #include "engine/math/math.h"
 
 namespace scenix {
+
+class Collider;
 
 // A number that may change over an effect's duration, and may lie between two bounds.
 struct MinMaxCurve {
@@ -24,8 +27,8 @@ struct MinMaxCurve {
   float Evaluate(float normalizedTime, float between = 0.5f) const;
 };
 
-// Emits particles for a duration, in scaled time. They are counted and age; without a display
-// they have no places.
+// Emits particles for a duration, in scaled time. They are counted and age, and fly straight on
+// from where the object was; ParticleReceivers hear what they meet.
 class ParticleSystem : public Animated {
  public:
   ParticleSystem() noexcept : Animated(Stage::Effects) {}
@@ -38,6 +41,9 @@ class ParticleSystem : public Animated {
   MinMaxCurve rateOverTime;      // particles a second
   MinMaxCurve rateOverDistance;  // particles for each unit that the object moves
   bool noiseEnabled = false;
+  float startSpeed = 5;      // along the object's forward axis
+  int32_t collidesWith = 0;  // the layers whose solid colliders end a particle
+  std::vector<Ref<Collider>> triggers;
 
   // "Children" are the systems on the active objects below.
   void Play(bool withChildren = true);   // from the beginning, unless it is emitting
@@ -58,7 +64,11 @@ class ParticleSystem : public Animated {
   // The particles of one step.
   struct Batch {
     double end;
-    int32_t count;
+    int32_t count;  // 0 once they have hit something
+    double start;
+    Vector3 origin, velocity;
+
+    Vector3 GetPosition(double age) const;
   };
 
   template <class Call>
@@ -67,6 +77,7 @@ class ParticleSystem : public Animated {
   void Advance() override;
   void Step(float seconds);
   void Emit(float seconds);
+  void MeetColliders(double formerAge);
 
   bool isEmitting_ = false;
   float time_ = 0;
