@@ -88,7 +88,7 @@ void MiniGameManager::InitGame() {
   const Ref<MiniGameManager> self = this;
   std::shared_ptr(miniGameCtr)
       ->Open(levelId, Bind<&MiniGameManager::Load>(self), Bind<&MiniGameManager::OnMessage>(self));
-  ++levelId;
+  if (levelId < INT32_MAX) ++levelId;
   StartRoutine(WaitHideLoadCanvas());
 }
 

@@ -1,7 +1,9 @@
 // The preloader's life and its manifest. The bundles are in preloader_bundles.cpp.
 #include "minigames/host/preloader.h"
 
+#include <algorithm>
 #include <exception>
+#include <unordered_map>
 #include <utility>
 
 #include "assets/bundles/asset_bundle_manager.h"
@@ -22,6 +24,18 @@ using Druv::Base::AssetBundleManager;
 namespace {
 
 constexpr std::string_view kPlatformFolder = "Android";
+
+struct HandedOverBundle {
+  std::string hash;
+  Ref<AssetBundle> bundle;  // absent once the main manager has unloaded it
+};
+std::unordered_map<std::string, HandedOverBundle> handedOver;  // by name
+
+// Empty when there is none.
+std::string HashOf(const std::shared_ptr<MiniGameManifest>& manifest, const std::string& name) {
+  const std::string* hash = manifest ? manifest->versionhashs.Find(name) : nullptr;
+  return hash == nullptr ? "" : *hash;
+}
 
 std::string JoinUrl(const std::string& first, std::string_view second) {
   return Format(first.ends_with('/') ? "{0}{1}" : "{0}/{1}", first, second);
@@ -124,11 +138,21 @@ void MiniGameAssetBundleManager::OnDestroy() {
 
 void MiniGameAssetBundleManager::HandOver(const AssetBundleRecord& record) const {
   const std::string& name = record.assetBundleName;
-  const std::string* hash = assetBundleManifest->versionhashs.Find(name);
-  AssetBundleManager::AddLoadedAssetBundle(name, hash == nullptr ? "" : *hash, record.ab);
-  // The manager keeps the one that an earlier round gave it. Nobody could ever unload this one.
+  const std::string hash = HashOf(assetBundleManifest, name);
+  AssetBundleManager::AddLoadedAssetBundle(name, hash, record.ab);
   const auto kept = AssetBundleManager::GetLoadState(name);
-  if (kept == nullptr || kept->m_AssetBundle != record.ab) record.ab->Unload(true);
+  if (kept != nullptr && kept->m_AssetBundle == record.ab)
+    handedOver[name] = {hash, record.ab};
+  else
+    record.ab->Unload(false);  // the manager has another of that name; nobody could close this one
+}
+
+Ref<AssetBundle> MiniGameAssetBundleManager::FindHandedOver(const AssetBundleRecord& record) const {
+  const auto left = handedOver.find(record.assetBundleName);
+  const bool fits = left != handedOver.end() &&
+                    left->second.hash == HashOf(assetBundleManifest, record.assetBundleName) &&
+                    std::ranges::all_of(record.depends, &AssetBundleRecord::isBorrowed);
+  return fits ? left->second.bundle : nullptr;
 }
 
 namespace {

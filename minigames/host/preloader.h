@@ -33,6 +33,7 @@ struct AssetBundleRecord {
   int32_t reDownloadCount = 0;
   int32_t dependLoadingCount = 0;
   std::vector<std::shared_ptr<AssetBundleRecord>> depends;
+  bool isBorrowed = false;  // an earlier play has left it loaded; it isn't this one's to end
 
   void Dispose();  // lets go of the download
 };
@@ -40,7 +41,8 @@ struct AssetBundleRecord {
 // Brings the bundles of one mini-game from the content server into memory. It fetches the manifest
 // when it is made and then loads bundles by name, each with its dependencies. When the manifest
 // can't be had, or a bundle's download fails for the fourth time, it ends its own object. At its
-// end the main bundle manager gets the bundles that are still loaded. Main thread.
+// end the main bundle manager gets the bundles that are still loaded; their assets stay, and the
+// next play uses the same ones while their versions are. Main thread.
 //
 // Bundles hold scripts, so they come by https or from this machine, and a version hash that has the
 // form of an MD5 digest must be the file's.
@@ -91,6 +93,8 @@ class MiniGameAssetBundleManager : public scenix::Component {
   void FailManifest(const std::string& error, const std::string& url);
   std::string GetManifestUrl() const;
   void HandOver(const AssetBundleRecord& record) const;
+  // Absent unless an earlier play has left this version of it, and of all that it depends on.
+  scenix::Ref<scenix::AssetBundle> FindHandedOver(const AssetBundleRecord& record) const;
 
   Record Find(const std::string& name) const;
   Record Begin(const std::string& name, AssetBundleLoadCallBack callFun);

@@ -86,7 +86,11 @@ Record MiniGameAssetBundleManager::Begin(const std::string& name, AssetBundleLoa
     }
   }
 
-  if (HasFreeSlot())
+  record->ab = FindHandedOver(*record);
+  record->isBorrowed = static_cast<bool>(record->ab);
+  if (record->isBorrowed)
+    DoLoadedCallFun(record);
+  else if (HasFreeSlot())
     DoLoad(record);
   else
     m_readyABList.Set(name, record);
@@ -135,7 +139,7 @@ void MiniGameAssetBundleManager::Settle(const Record& record) {
 }
 
 void MiniGameAssetBundleManager::DoLoadedCallFun(const Record& record) {
-  record->ab = AssetBundleManager::GetAssetBundle(record->request);
+  if (record->request) record->ab = AssetBundleManager::GetAssetBundle(record->request);
   record->Dispose();
   m_loadingABList.Erase(record->assetBundleName);
   if (record->ab)
@@ -196,7 +200,8 @@ void MiniGameAssetBundleManager::Release(const Record& record) {
 
 void MiniGameAssetBundleManager::DoUnload(const Record& record) {
   m_loadedABList.Erase(record->assetBundleName);
-  if (const Ref<AssetBundle> bundle = std::exchange(record->ab, nullptr)) bundle->Unload(true);
+  const Ref<AssetBundle> bundle = std::exchange(record->ab, nullptr);
+  if (bundle && !record->isBorrowed) bundle->Unload(true);
 }
 
 void MiniGameAssetBundleManager::Update() {

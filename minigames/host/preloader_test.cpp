@@ -52,6 +52,7 @@ class PreloaderTest : public zerk::MiniScene {
   ~PreloaderTest() override {
     DestroyImmediate(preloader);
     Druv::Base::AssetBundleManager::ClearMGRCollection();
+    AssetBundle::UnloadAll(true);
     Druv::Base::StaticVariableCleanupManager::CleanupAll();
   }
 
@@ -59,9 +60,11 @@ class PreloaderTest : public zerk::MiniScene {
   void Start(int count, std::string_view dependencies = "{}", const std::string& hash = "7") {
     ValueList names;
     for (int i = 0; i < count; ++i) names.push_back(Format("b{0}", i));
+    std::unique_lock lock(mutex_);
     manifest_ = WriteJson(ValueMap{{"assetbundles", names},
                                    {"versionhashs", ValueList(names.size(), hash)},
                                    {"dependencies", ParseJson(dependencies)}});
+    lock.unlock();
     Make(server_.Url("/"));
     ASSERT_TRUE(RunUntil([&] { return preloader->assetBundleManifest != nullptr; }));
   }
@@ -222,6 +225,27 @@ TEST_F(PreloaderTest, AtItsEndTheMainManagerGetsWhatIsLoaded) {
   EXPECT_EQ(Druv::Base::AssetBundleManager::GetLoadState("b1"), nullptr);
 }
 
+TEST_F(PreloaderTest, AssetsOutliveEveryPlayAndTheSameVersionIsLoadedOnce) {
+  const auto play = [&](const std::string& hash, bool unloads = false) {
+    Start(2, R"({"1": [0]})", hash);
+    const auto record = Load("b1");
+    EXPECT_TRUE(RunUntil([&] { return record->ab != nullptr; }));
+    const Ref<Object> asset = record->ab->LoadAsset("note");
+    if (unloads) preloader->Unload("b1");
+    Frames();
+    DestroyImmediate(preloader->GetSceneObject());
+    return asset;
+  };
+  const Ref<Object> first = play("7");
+  EXPECT_EQ(play("7"), first);
+  EXPECT_EQ(play("7", true), first);
+  EXPECT_EQ(CountRequests(), 3u + 2);
+  const Ref<Object> newer = play("8");
+  EXPECT_NE(newer, first);
+  EXPECT_TRUE(first && newer);
+  EXPECT_EQ(AssetBundle::AllLoaded().size(), 2u);
+}
+
 TEST_F(PreloaderTest, WithoutAManifestItEndsItsObject) {
   const auto failure = [&](const std::string& url) {
     Make(url);
@@ -286,6 +310,7 @@ const auto kEntry = Register<NativeEntry, BaseEntry>("Tests.NativeEntry")
                         .Method<&NativeEntry::CloseEvent>();
 
 TEST_F(PreloaderTest, TheHostTakesItsGameFromABaseOfTheEntryClass) {
+  calls.clear();
   Start(0);
   MiniGameManager::MiniGameEnterCSharp = "Tests.NativeEntry";
   const auto host = preloader->GetSceneObject()->AddComponent<MiniGameManager>();
