@@ -1,6 +1,7 @@
 #include "minigames/test_mini_scene.h"
 
 #include <algorithm>
+#include <cmath>
 #include <functional>
 
 #include "engine/asset/asset.h"
@@ -48,7 +49,10 @@ constexpr std::string_view kHelpers = R"(
 }  // namespace
 
 MiniScene::MiniScene() {
+  FrameLoop::Reset();
   Time::SetManual(true);
+  // From a whole second on, so that sums of floats don't depend on when the test began.
+  Time::Advance(std::ceil(Time::SinceStartup()) - Time::SinceStartup());
   Lua(kHelpers);
   log.Take();
 }

@@ -16,6 +16,7 @@ namespace {
 
 enum { kPrefilterPass, kDownPass, kUpPass, kCombinePass };
 constexpr int kMostLevelsByScreen = 9;
+constexpr int kMostLevels = 32;  // any picture is one pixel by then
 constexpr Vector3 kLuminance{0.2126f, 0.7152f, 0.0722f};
 
 // The colour at a brightness of 1.
@@ -47,7 +48,7 @@ void FastBloom::SetProperties() const {
 }
 
 int FastBloom::CountLevels() const {
-  if (SetBloomIterations) return std::max(BloomIterations, 1);
+  if (SetBloomIterations) return Clamp(BloomIterations, 1, kMostLevels);
   const int longest = std::max(Screen::GetWidth() / 2, Screen::GetHeight() / 2);
   return Clamp(FloorToInt(std::log2(longest) - 1), 1, kMostLevelsByScreen);
 }

@@ -18,7 +18,7 @@ using testing::StartsWith;
 class MiniEventsTest : public MiniScene {
  protected:
   MiniEventsTest() {
-    Frames();  // for a reading of the real clock
+    Frames(1, 0.25);  // for a reading of the real clock
     Lua(R"(timer, events = Base.Timer.Instance, Base.EventMessager.Instance
            function Saying(word) return function() Note(word) end end)");
   }
@@ -62,6 +62,16 @@ TEST_F(MiniEventsTest, ATimeOfDayCountsInWholeSeconds) {
          end)");
   EXPECT_EQ(TakeNotes(), "2 0 0");
   EXPECT_THAT(TakeProblems(), ElementsAre("Warning: Timer Set Pass Time..."));
+}
+
+TEST_F(MiniEventsTest, ATimeBeyondTheCalendarIsAnErrorOrLongPast) {
+  Lua(R"(local time = Base.LocalTime.Now
+         for _, seconds in ipairs{1e300, -1e300, 3e11, -7e10, 0 / 0} do
+           Fails(function() time:AddSeconds(seconds) end, "there is no date")
+         end
+         time.Ticks = -9223372036854775807LL
+         Fails(function() time:AddSeconds(-1) end, "there is no date")
+         Same(timer:Post2Really(print, time):DelayTime(), 0))");
 }
 
 TEST_F(MiniEventsTest, ListenersMayChangeTheirListDuringASend) {

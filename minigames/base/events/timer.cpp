@@ -1,6 +1,7 @@
 #include "minigames/base/events/timer.h"
 
 #include <algorithm>
+#include <cmath>
 #include <ctime>
 #include <utility>
 
@@ -20,7 +21,13 @@ LocalTime LocalTime::Now() {
 }
 
 LocalTime LocalTime::AddSeconds(double seconds) const {
-  return {Ticks + Value(seconds * kTicksPerSecond).ToInt()};
+  const double ticks = seconds * kTicksPerSecond;
+  const auto isTime = [](int64_t time) { return time >= 0 && time <= kLastTick; };
+  if (!isTime(Ticks) || !(std::abs(ticks) <= static_cast<double>(kLastTick)) ||
+      !isTime(Ticks + static_cast<int64_t>(ticks))) {
+    throw Error(Format("there is no date {0} seconds after the tick {1}", seconds, Ticks));
+  }
+  return {Ticks + static_cast<int64_t>(ticks)};
 }
 
 std::shared_ptr<TimeItem> TimeItem::Acquire(Action callback, float delayTime, int32_t repeatCount) {
@@ -65,21 +72,25 @@ void TimeItem::Reset() {
   mCallback = nullptr;
 }
 
-void Timer::Clock::Post(const Item& item, float delay) {
-  item->SetSortScore(now + delay);
+void Timer::Clock::Post(const Item& item) {
+  Given(item).SetSortScore(now + Given(item).DelayTime());
   heap.Insert(item);
 }
 
-void Timer::Clock::RunDue() {
-  while (const Item item = heap.Top()) {
-    if (item->isEnable() && item->SortScore() >= now) return;
-    heap.Pop();
+void Timer::RunDue(Clock& clock, void (Timer::*post)(const Item&)) {
+  while (const Item item = clock.heap.Top()) {
+    if (item->isEnable() && item->SortScore() >= clock.now) return;
+    clock.heap.Pop();
     if (item->isEnable()) item->OnTimeTick();
-    // A repeat is for a later update, whatever its delay.
-    if (item->isEnable() && item->NeedRepeat())
-      Post(item, std::max(0.0f, item->DelayTime()));
-    else
+    if (!item->isEnable() || !item->NeedRepeat()) {
       item->Recycle();
+      continue;
+    }
+    (this->*post)(item);
+    if (item->SortScore() >= clock.now) continue;
+    // A repeat is for a later update, whatever its delay.
+    item->SetSortScore(clock.now);
+    item->RebuildHeap(clock.heap);
   }
 }
 
@@ -96,17 +107,18 @@ Timer::Item Timer::Post2Really(Action callback, float delay, int32_t repeat) {
 }
 
 Timer::Item Timer::Post2Really(Action callback, LocalTime toTime) {
-  const int64_t seconds = (toTime.Ticks - LocalTime::Now().Ticks) / LocalTime::kTicksPerSecond;
+  const int64_t due = std::max<int64_t>(toTime.Ticks, 0);
+  const int64_t seconds = (due - LocalTime::Now().Ticks) / LocalTime::kTicksPerSecond;
   if (seconds < 0) Log::Warning("Timer Set Pass Time...");
   return Post2Really(std::move(callback), static_cast<float>(std::max<int64_t>(seconds, 0)));
 }
 
 void Timer::Post2Scale(const Item& item) {
-  scaled_.Post(item, Given(item).DelayTime());
+  scaled_.Post(item);
 }
 
 void Timer::Post2Really(const Item& item) {
-  real_.Post(item, Given(item).DelayTime());
+  real_.Post(item);
 }
 
 void Timer::StartMgr() {
@@ -121,8 +133,8 @@ void Timer::ResetMgr() {
 
 void Timer::UpdateMgr() {
   StartMgr();
-  real_.RunDue();
-  scaled_.RunDue();
+  RunDue(real_, &Timer::Post2Really);
+  RunDue(scaled_, &Timer::Post2Scale);
 }
 
 void Timer::OnSingletonInit() {

@@ -13,10 +13,12 @@ namespace zerk::MiniGameBase {
 // A date and time on the phone's own clock.
 struct LocalTime {
   static constexpr int64_t kTicksPerSecond = 10'000'000;
+  static constexpr int64_t kLastTick = 3'155'378'975'999'999'999;  // of the year 9999
 
   int64_t Ticks = 0;  // since the beginning of year 1
 
   static LocalTime Now();
+  // Throws Error when that is no time of the years 1 to 9999.
   LocalTime AddSeconds(double seconds) const;
 };
 
@@ -94,9 +96,10 @@ class Timer : public BehvSingleton<Timer> {
     BinaryHeap<TimeItem> heap{128, BinaryHeapSortMode::kMin};
     float now = -1;
 
-    void Post(const Item& item, float delay);
-    void RunDue();
+    void Post(const Item& item);
   };
+
+  void RunDue(Clock& clock, void (Timer::*post)(const Item&));
 
   Clock real_;
   Clock scaled_;
