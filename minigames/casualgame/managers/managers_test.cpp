@@ -39,7 +39,7 @@ class CasualManagersTest : public zerk::MiniScene {
     AddText("texts",
             "title\r\nkey,en,zh\r\nhello,Hi^ there,你好\r\nshort,x\r\nscore,{0} of {1},{0}\r\n");
     const std::string label = R"(", "components": [{"class": "UIText", "fields": {"text": "hello"}},
-                                                   {"class": "TulmLocalizer"}]})";
+                                                   {"class": "TulmLocalizer", "fields": {"key": "hello"}}]})";
     PlaceGame(R"({"class": "TulmLocalizeMgr", "fields": {"LanguageCsv": "texts"}})",
               R"({"name": "Gone)" + label + R"(, {"name": "Label)" + label);
     Lua("mgr, label = Find('Game', 'TulmLocalizeMgr'), Find('Label', 'UIText')");
@@ -67,6 +67,16 @@ TEST_F(CasualManagersTest, LabelsFollowTheLanguage) {
               ElementsAre("Error: get not exist key :short", "Error: add exist language to dic：en",
                           "Warning: en language exist key :hello",
                           "Warning: csv数据与字典不匹配,语言数据数量大于字典数量"));
+}
+
+TEST_F(CasualManagersTest, ALabelWithoutAKeyKeepsItsTextAndSoDoesItsCopy) {
+  StartWithTexts("English");
+  Place(R"({"name": "Score", "components": [{"class": "UIText", "fields": {"text": "0"}},
+                                            {"class": "TulmLocalizer"}]})");
+  Lua("copy = CS.scenix.SceneObject.Instantiate(Find('Score'))");
+  Frames(3);
+  Lua("Same(Find('Score', 'UIText').text, '0'); Same(copy:GetComponent('UIText').text, '0')");
+  EXPECT_THAT(TakeProblems(), IsEmpty());
 }
 
 TEST_F(CasualManagersTest, ScriptsThatLoadTheTextsGetACopyOfTheFirstLanguage) {

@@ -1,6 +1,7 @@
 #include "minigames/casualgame/managers/tulm_localize_mgr.h"
 
 #include "engine/asset/asset.h"
+#include "engine/base/guard.h"
 #include "engine/base/log.h"
 #include "engine/base/text.h"
 #include "engine/device/system_language.h"
@@ -35,7 +36,7 @@ void TulmLocalizeMgr::Start() {
 
 void TulmLocalizeMgr::LoadAtStartUp() {
   if (!fromLua) {
-    LoadTable();
+    Guard([this] { LoadTable(); }, this);
     ChooseLanguage();
     onLanguageCsvLoaded();
   }
@@ -44,17 +45,19 @@ void TulmLocalizeMgr::LoadAtStartUp() {
 
 void TulmLocalizeMgr::LoadTable() {
   languageDic = std::make_shared<Languages>();
+  if (!LanguageCsv) return Log::Error("the TulmLocalizeMgr of {0} has no LanguageCsv", GetName());
   const std::shared_ptr<DataTable> table = ConvertCSVtoDataTable(LanguageCsv->GetText());
   const auto cleanedAfterFirst = [](DataTable::Row cells) {
     if (!cells.empty()) cells.erase(cells.begin());
     for (std::string& cell : cells) ClearTex(cell);
     return cells;
   };
-  for (const std::string& language : cleanedAfterFirst(table->columns)) AddLanguage(language);
+  for (const std::string& language : cleanedAfterFirst(Given(table).columns)) AddLanguage(language);
   for (const DataTable::Row& row : table->rows) AddTextToDic(row.front(), cleanedAfterFirst(row));
 }
 
 void TulmLocalizeMgr::ChooseLanguage() {
+  if (!TulmGame::Instance) return;
   std::string& language = TulmGame::Instance->Language;
   if (language.empty()) language = LanguageOfDevice();
   if (const auto* texts = languageDic->Find(language)) currentLanguageDic = *texts;
@@ -142,10 +145,6 @@ void TulmLocalizer::SetTextFromCS(const std::string& str) {
 void TulmLocalizer::SyncText() {
   if (!text) text = GetSceneObject()->GetComponent<UIText>();
   if (text) key = text->GetText();
-}
-
-void TulmLocalizer::OnLoaded() {
-  if (key.empty()) SyncText();
 }
 
 void TulmLocalizer::Start() {

@@ -58,9 +58,8 @@ class TulmLocalizer : public scenix::Component {
 
   void SetTextFromKey();
   void SetTextFromCS(const std::string& str);
-  void SyncText();  // takes what the text shows as the key
+  void SyncText();  // for editing tools: takes what the text shows as the key
 
-  void OnLoaded() override;  // that, when no key is stored
   void Start() override;
   void OnDestroy() override;
 

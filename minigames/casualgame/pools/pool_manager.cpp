@@ -47,14 +47,15 @@ PoolManager::Slots* PoolManager::FindPool(const std::string& poolName) const {
 
 void PoolManager::HandOut(Slots& pool, const ObjectRef& item, Parent parent,
                           const Placement* placement) {
-  // Copies that ended in their users' hands never come back.
+  // Copies end without a word.
   if (instanceLookup.size() > nextSweep_) {
     std::erase_if(instanceLookup, [](const auto& entry) { return !entry.first; });
     nextSweep_ = 2 * instanceLookup.size() + kWarmCount;
   }
   // Before any of its callbacks, which may give it back.
   const Ref<SceneObject> object = SceneObjectOf(item);
-  instanceLookup[object] = {&pool, item, ++handOuts_};
+  Copy& copy = instanceLookup[object];
+  copy = {&pool, item, copy.returns};
   dirty = true;
 
   const Ref<Transform> place = object->GetTransform();
@@ -69,12 +70,14 @@ void PoolManager::HandOut(Slots& pool, const ObjectRef& item, Parent parent,
 void PoolManager::releaseObject(ObjectRef clone, bool returnToPool, bool reparent) {
   const Ref<SceneObject> object = SceneObjectOf(clone);
   if (!object) return;
-  const auto handedOut = instanceLookup.extract(object);
-  if (handedOut) {
-    handedOut.mapped().pool->ReleaseItem(handedOut.mapped().item);
+  const auto known = instanceLookup.find(object);
+  const bool isHandedOut = known != instanceLookup.end() && known->second.pool != nullptr;
+  if (isHandedOut) {
+    std::exchange(known->second.pool, nullptr)->ReleaseItem(known->second.item);
+    ++known->second.returns;
     dirty = true;
   }
-  if (!handedOut || !returnToPool) return TulmGame::DestroyTulm(object);
+  if (!isHandedOut || !returnToPool) return TulmGame::DestroyTulm(object);
   if (!poolDefaultParent) return;
   if (reparent)
     object->GetTransform()->SetParent(poolDefaultParent);
@@ -82,9 +85,10 @@ void PoolManager::releaseObject(ObjectRef clone, bool returnToPool, bool reparen
     object->SetActive(false);
 }
 
-int64_t PoolManager::GetHandOutNumber(ObjectRef clone) const {
+std::optional<int64_t> PoolManager::GetUse(ObjectRef clone) const {
   const auto found = instanceLookup.find(SceneObjectOf(clone));
-  return found == instanceLookup.end() ? 0 : found->second.number;
+  if (found == instanceLookup.end()) return 0;
+  return found->second.pool == nullptr ? std::nullopt : std::optional(found->second.returns);
 }
 
 void PoolManager::PrintStatus() const {

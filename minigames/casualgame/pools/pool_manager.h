@@ -2,6 +2,7 @@
 
 #include <cstdint>
 #include <memory>
+#include <optional>
 #include <string>
 #include <unordered_map>
 #include <vector>
@@ -42,8 +43,9 @@ class PoolManager : public TulmBehvSingleton {
   // there as it is; else it is deactivated. Any other object is destroyed, and so is one that isn't
   // to return to its pool.
   virtual void releaseObject(ObjectRef clone, bool returnToPool = true, bool reparent = true);
-  // Each handing out has a number of its own; 0 for what isn't handed out.
-  int64_t GetHandOutNumber(ObjectRef clone) const;
+  // Tells the uses of an object apart: how often it has come back. Nothing while it lies in its
+  // pool after that.
+  std::optional<int64_t> GetUse(ObjectRef clone) const;
 
   void PrintStatus() const;
   scenix::Routine WaitAllLoaded();
@@ -68,17 +70,17 @@ class PoolManager : public TulmBehvSingleton {
   void HandOut(Slots& pool, const ObjectRef& item, Parent parent, const Placement* placement);
 
  private:
-  struct HandedOut {
-    Slots* pool;
+  // One that was ever handed out.
+  struct Copy {
+    Slots* pool = nullptr;  // null once it is back
     ObjectRef item;
-    int64_t number;
+    int64_t returns = 0;
   };
 
   bool isAwake_ = false;
   bool dirty = false;  // since the last status
-  int64_t handOuts_ = 0;
   size_t nextSweep_ = kWarmCount;
-  std::unordered_map<scenix::Ref<scenix::SceneObject>, HandedOut> instanceLookup;
+  std::unordered_map<scenix::Ref<scenix::SceneObject>, Copy> instanceLookup;
   scenix::OrderedMap<std::string, std::shared_ptr<Slots>> prefabLookup;
 };
 

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <algorithm>
 #include <functional>
 #include <optional>
 #include <type_traits>
@@ -23,8 +24,8 @@ struct TulmObjectPoolContainer {
 };
 
 // The slots of a pool. The search for a free one goes round, from the one after the last that was
-// handed out. An engine object that has ended is passed over, and its slot taken by the next new
-// one.
+// handed out. An engine object that has ended is passed over, and its slot taken by the next one
+// that is made because none is free.
 template <class T>
 class PoolSlots {
  public:
@@ -56,16 +57,23 @@ class PoolSlots {
     return list[slot].Item;
   }
 
-  // Gives the item's slot.
-  size_t Add(T item) {
+  // Both give the item's slot. The second looks through all slots, as TakeFree has just done.
+  size_t Append(T item) {
+    list.push_back({std::move(item)});
+    return list.size() - 1;
+  }
+  size_t Refill(T item) {
     size_t slot = 0;
     while (slot < list.size() && !IsGone(list[slot].Item)) ++slot;
-    if (slot == list.size())
-      list.emplace_back();
-    else
-      ReleaseItem(list[slot].Item);
+    if (slot == list.size()) return Append(std::move(item));
+    ReleaseItem(list[slot].Item);
     list[slot].Item = std::move(item);
     return slot;
+  }
+
+  static int WarmCount(int capacity) {
+    return static_cast<int>(
+        scenix::CheckedCount(std::max(capacity, 0), "items to warm a pool with", 10'000));
   }
 
  private:
@@ -92,13 +100,12 @@ class TulmObjectPool : public PoolSlots<T> {
   }
 
   void Warm(int capacity) {
-    if (capacity > 0) scenix::CheckedCount(capacity, "items to warm a pool with", 10'000);
-    for (int i = 0; i < capacity; ++i) CreateContainer();
+    for (int left = this->WarmCount(capacity); left > 0; --left) CreateContainer();
   }
-  size_t CreateContainer() { return this->Add(factoryFunc()); }
+  size_t CreateContainer() { return this->Append(factoryFunc()); }
   T GetItem() {
     const std::optional<T> item = this->TakeFree();
-    return item ? *item : this->Take(CreateContainer());
+    return item ? *item : this->Take(this->Refill(factoryFunc()));
   }
 
  private:
@@ -119,18 +126,18 @@ class TulmObjectAsyncPool : public PoolSlots<T> {
   }
 
   void Warm(int capacity) {
-    for (int i = 0; i < capacity; ++i) CreateContainerAsync(nullptr);
+    for (int left = this->WarmCount(capacity); left > 0; --left) CreateContainerAsync(nullptr);
   }
   void CreateContainerAsync(ContainerCreateCallback callback) {
     factoryFunc([this, callback = std::move(callback)](T item) {
-      const size_t slot = this->Add(std::move(item));
+      const size_t slot = this->Append(std::move(item));
       if (callback) callback(slot);
     });
   }
   // A free item is given inside the call; else the caller gets a new one.
   void GetItemAsync(GetItemCallback callback) {
     if (const std::optional<T> item = this->TakeFree()) return callback(*item);
-    CreateContainerAsync([this, callback](size_t slot) { callback(this->Take(slot)); });
+    factoryFunc([this, callback](T item) { callback(this->Take(this->Refill(std::move(item)))); });
   }
 
  private:

@@ -94,13 +94,14 @@ H& DelegateMgr::Subscribe(Tables<H>& tables, const Address& address, TulmBehv& s
   return table->Add(suber.GetSuberId(), std::move(first));
 }
 
-// An address stays known while UnSubAll would have anything to drop there.
+// An address stays known while UnSubAll would have anything to drop there. An entry without
+// actions is such a thing: it keeps the subscriber's place.
 void DelegateMgr::ForgetIfUnused(int32_t suber, const Address& address) {
-  const Event<>* named = FindHandler(eveDictAction, address, suber);
-  if (named != nullptr && !named->Empty()) return;
-  RemoveHandler(eveDictAction, address, suber);
   const auto known = keysDict.find(suber);
-  if (known == keysDict.end() || FindHandler(eveDictActionGeneric, address, suber)) return;
+  if (known == keysDict.end() || FindHandler(eveDictAction, address, suber) ||
+      FindHandler(eveDictActionGeneric, address, suber)) {
+    return;
+  }
   known->second->erase(address);
   if (known->second->empty()) {
     Pool::HashSetPool<Address, AddressHash>::Free(keysDict.extract(known).mapped());

@@ -47,7 +47,8 @@ class DelegateMgr : public TulmManager<DelegateMgr> {
   using Key = std::optional<std::string>;  // none is a key of its own
   using Action = scenix::Delegate<void()>;
 
-  // --- Events by name. A subscriber may have several handlers on one.
+  // --- Events by name. A subscriber may have several handlers on one, and keeps its place
+  // there until UnSubAll.
   void SubAcion(Suber suber, Action action, const Key& key, Target targerId = {});
   void UnSubAction(Suber suber, const Action& action, const Key& key, Target targerId = {});
   void FireAction(const Key& key, Target targerId = {});

@@ -2,6 +2,7 @@
 
 #include <utility>
 
+#include "engine/base/guard.h"
 #include "engine/object/register.h"
 #include "minigames/casualgame/root/delegate_mgr.h"
 #include "minigames/casualgame/root/tulm_game.h"
@@ -11,7 +12,7 @@ namespace CasualGame::lib_Pelvar::TulmG {
 using namespace scenix;
 
 void RunOnce(Event<>& actions) {
-  std::exchange(actions, {})();
+  RaiseGuarded(std::exchange(actions, {}));
 }
 
 bool TulmBehv::isEventSuber() const {
@@ -68,16 +69,26 @@ void TulmBehvSingleton::RegisterOnAsyncInited(Delegate<void()> a) {
 }
 
 void TulmBehvSingleton::OnDestroy() {
+  hasEnded_ = true;
   if (const auto bus = TulmGame::GetMgr<DelegateMgr>()) bus->UnSubAll(this);
 }
 
-Ref<Component> TulmBehvSingleton::FindOrMake(const Class& type) {
+Ref<TulmBehvSingleton> TulmBehvSingleton::InstanceLookUp::Get(const Class& type) {
+  if (instance_ && !instance_->hasEnded_) return instance_;
   if (!TulmGame::Instance) return nullptr;
   const SceneObject& root = *TulmGame::Instance->GetSceneObject();
-  if (const auto present = root.GetComponentInChildren(type, Include::ActiveOnly)) return present;
+  for (const Ref<Component>& present : root.GetComponentsInChildren(type, Include::ActiveOnly)) {
+    const auto* manager = static_cast<const TulmBehvSingleton*>(present.Get());
+    if (!manager->hasEnded_) return instance_ = manager;
+  }
+  if (rootAtEnd_ == TulmGame::Instance) return nullptr;
   const Ref<SceneObject> object = SceneObject::Create("(singleton) " + type.GetFullName());
   object->KeepAcrossScenes();
-  return object->AddComponent(type);
+  return instance_ = static_cast<TulmBehvSingleton*>(object->AddComponent(type).Get());
+}
+
+void TulmBehvSingleton::InstanceLookUp::NoteEnd() {
+  rootAtEnd_ = TulmGame::Instance;
 }
 
 namespace {

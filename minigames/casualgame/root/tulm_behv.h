@@ -57,7 +57,7 @@ class ITulmSingleton {
   ~ITulmSingleton() = default;
 };
 
-// Empties the event, and runs what it held.
+// Empties the event, and runs what it held. An action that fails is logged, and the others run.
 void RunOnce(scenix::Event<>& actions);
 
 // At its end it leaves the event bus, if it ever subscribed.
@@ -100,36 +100,40 @@ class TulmBehvSingleton : public TulmBehvAsync, public ITulmSingleton {
   void OnDestroy() override;
 
  protected:
-  // The first of the class at or below the root, else a new one that outlives scenes. Absent
-  // without a root.
-  static scenix::Ref<scenix::Component> FindOrMake(const scenix::Class& type);
+  // What a class of managers knows of its instance.
+  class InstanceLookUp {
+   public:
+    // The same as before while that lives; else the first of the class at or below the root; else a
+    // new one that outlives scenes. None is made without a root, or for a root that has seen one
+    // end: its scene may be ending.
+    scenix::Ref<TulmBehvSingleton> Get(const scenix::Class& type);
+    void NoteEnd();
+
+   private:
+    scenix::Ref<TulmBehvSingleton> instance_;
+    scenix::Ref<scenix::Component> rootAtEnd_;
+  };
+
+ private:
+  bool hasEnded_ = false;
 };
 
 // The base of the manager class T.
 template <class T, class Base = TulmBehvSingleton>
 class TulmManager : public Base {
  public:
-  TulmManager() noexcept { applicationIsQuitting = false; }
-
-  // Absent from the end of one manager of the class until the next is made.
   static scenix::Ref<T> _Instance() {
-    if (applicationIsQuitting) return nullptr;
-    if (!_instance) _instance = static_cast<T*>(Base::FindOrMake(scenix::ClassOf<T>()).Get());
-    return _instance.Get();
+    return static_cast<T*>(lookUp_.Get(scenix::ClassOf<T>()).Get());
   }
 
   void OnDestroy() override {
     Base::OnDestroy();
-    applicationIsQuitting = true;
+    lookUp_.NoteEnd();
   }
-  void OnApplicationQuit() override {
-    _instance = nullptr;
-    applicationIsQuitting = false;
-  }
+  void OnApplicationQuit() override { lookUp_ = {}; }
 
  private:
-  static inline scenix::Ref<T> _instance;
-  static inline bool applicationIsQuitting = false;
+  static inline typename Base::InstanceLookUp lookUp_;
 };
 
 }  // namespace CasualGame::lib_Pelvar::TulmG

@@ -114,7 +114,19 @@ class TulmGame : public TulmBehv {
                               scenix::Delegate<void(ObjectRef)> callback);
   static void ReturnObject(ObjectRef clone, bool returnToPool = true, bool reparent = true);
   static void ReturnObjectAsync(ObjectRef clone, bool returnToPool = true, bool reparent = true);
-  // Returns it after seconds of game time, unless it went back before: it may be another's by then.
+  // For returning an object later, unless it went back before: a second return would destroy it, or
+  // take it from its next user.
+  class Loan {
+   public:
+    Loan() = default;
+    explicit Loan(ObjectRef clone);
+    void Return(bool reparent = true);  // once
+
+   private:
+    ObjectRef clone_;
+    std::optional<int64_t> use_;
+  };
+  // The same after seconds of game time.
   static scenix::Routine ReturnObjectAfter(ObjectRef clone, float seconds);
   static bool InPool(const std::string& poolName);
   static bool InAsyncPool(const std::string& poolName);

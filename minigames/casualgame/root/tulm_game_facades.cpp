@@ -15,6 +15,15 @@ using Key = const std::optional<std::string>&;
 using Name = const std::string&;
 using Arrived = Delegate<void(Ref<Object>)>;
 
+namespace {
+
+std::optional<int64_t> UseOf(const Ref<Object>& clone) {
+  const Ref<TulmPoolMgr> pools = clone ? TulmGame::GetMgr<TulmPoolMgr>() : nullptr;
+  return pools ? pools->GetUse(clone) : 0;
+}
+
+}  // namespace
+
 void TulmGame::WarmPool(Name poolName, ObjectRef prefab, int32_t size) {
   if (ApplicationIsQuitting()) return;
   if (const auto pools = GetMgr<TulmPoolMgr>()) pools->warmPool(poolName, prefab, size);
@@ -75,11 +84,17 @@ void TulmGame::ReturnObjectAsync(ObjectRef clone, bool returnToPool, bool repare
   }
 }
 
+TulmGame::Loan::Loan(ObjectRef clone) : clone_(clone), use_(UseOf(clone)) {}
+
+void TulmGame::Loan::Return(bool reparent) {
+  const ObjectRef clone = std::exchange(clone_, nullptr);
+  if (clone && use_ && UseOf(clone) == use_) ReturnObject(clone, true, reparent);
+}
+
 Routine TulmGame::ReturnObjectAfter(ObjectRef clone, float seconds) {
-  const Ref<TulmPoolMgr> pools = GetMgr<TulmPoolMgr>();
-  const int64_t handOut = pools ? pools->GetHandOutNumber(clone) : 0;
+  Loan loan(clone);
   co_await Seconds(seconds);
-  if (pools && pools->GetHandOutNumber(clone) == handOut) ReturnObject(clone);
+  loan.Return();
 }
 
 bool TulmGame::InPool(Name poolName) {

@@ -3,6 +3,7 @@
 #include <gmock/gmock.h>
 
 #include "engine/object/register.h"
+#include "engine/scene/scenes.h"
 #include "minigames/casualgame/root/delegate_mgr.h"
 #include "minigames/test_mini_scene.h"
 
@@ -11,6 +12,7 @@ namespace {
 
 using namespace scenix;
 using testing::ElementsAre;
+using testing::HasSubstr;
 using testing::IsEmpty;
 
 class SlowMgr : public TulmManager<SlowMgr> {
@@ -74,7 +76,6 @@ TEST_F(TulmGameTest, ManagersAreRegisteredByNameAndKeepIt) {
 }
 
 TEST_F(TulmGameTest, AManagersInstanceIsMadeOnDemandAndBackWithTheNextGame) {
-  AddTemplate("unused", R"({"name": "Slow", "components": [{"class": "SlowMgr"}]})");
   EXPECT_FALSE(SlowMgr::_Instance());
   PlaceGame();
   const Ref<SlowMgr> made = SlowMgr::_Instance();
@@ -84,6 +85,38 @@ TEST_F(TulmGameTest, AManagersInstanceIsMadeOnDemandAndBackWithTheNextGame) {
   DestroyImmediate(SceneObject::Find("Game"));
   PlaceGame(R"({"class": "SlowMgr"})");
   EXPECT_EQ(SlowMgr::_Instance(), Find<SlowMgr>("Game"));
+}
+
+TEST_F(TulmGameTest, AGameThatTakesTheLastOnesPlaceHasItsOwnManagersAsInstances) {
+  const std::string game = R"({"name": "Game", "components": [{"class": "TulmGame"},
+    {"class": "TulmGameEntry"}, {"class": "DelegateMgr"}]})";
+  Scenes::AddSource("level.scene", R"({"objects": [)" + game + "]}", {});
+  const char* check = "Same(TulmG.DelegateMgr._Instance, Find('Game', 'DelegateMgr'))";
+  for (int round = 0; round < 3; ++round) {
+    Lua("CS.scenix.Scenes.LoadAsync('level')");  // its objects are made before the old ones end
+    Frames(3);
+    Lua(check);
+  }
+  Destroy(SceneObject::Find("Game"));
+  Place(game);  // and this one even wakes before
+  Frames();
+  Lua(check);
+}
+
+TEST_F(TulmGameTest, ASetUpThatFailsIsLoggedAndTheLaterOnesRun) {
+  const std::string behv = R"(", "components": [{"class": "LuaBehv"}]})";
+  PlaceGame(R"({"class": "TulmLocalizeMgr"})",
+            R"({"name": "Bad)" + behv + R"(, {"name": "Good)" + behv);
+  Lua(R"(TulmG.TulmGame.Instance.createLuaComponentDel = function(object)
+           if object.name == "Bad" then error("no such script") end
+           Note(object.name)
+         end)");
+  Frames();
+  Lua("TulmG.TulmGame.RegisterOnAsyncInited(function() Note('last') end)");
+  Frames();
+  EXPECT_EQ(TakeNotes(), "Good last");
+  Lua("assert(TulmG.TulmGame.IsInited and Pelvar.TulmLocalizeMgr._Instance.isAsyncInited)");
+  EXPECT_THAT(TakeProblems(), ElementsAre(HasSubstr("no such script"), HasSubstr("LanguageCsv")));
 }
 
 class EventBusTest : public zerk::MiniScene {
@@ -118,6 +151,16 @@ TEST_F(EventBusTest, ANewSubscriberTakesTheSlotOfOneThatLeft) {
          Game.UnSubAll(s[2])
          Game.SubAcion(s[4], Saying(4), "go"))");
   EXPECT_EQ(Fire("'go'"), "1 4 3");
+}
+
+TEST_F(EventBusTest, ASubscriberThatTakesItsLastActionBackKeepsItsPlace) {
+  Lua(R"(second = Saying(2)
+         for i = 1, 3 do Game.SubAcion(s[i], i == 2 and second or Saying(i), "go") end
+         Game.UnSubAction(s[2], second, "go")
+         Game.SubAcion(s[4], Saying(4), "go"))");
+  EXPECT_EQ(Fire("'go'"), "1 3 4");
+  Lua("Game.SubAcion(s[2], second, 'go')");
+  EXPECT_EQ(Fire("'go'"), "1 2 3 4");
 }
 
 TEST_F(EventBusTest, HandlersMayChangeTheirEventAndEndWithTheirSubscriber) {

@@ -6,6 +6,7 @@
 #include "engine/object/register.h"
 #include "minigames/casualgame/root/tulm_game.h"
 #include "minigames/casualgame/root/tulm_refers.h"
+#include "minigames/casualgame/scripting/lua_behv_event.h"
 #include "minigames/casualgame/scripting/lua_data.h"
 #include "minigames/lua/behaviours/game_lua_behaviour.h"
 
@@ -44,7 +45,16 @@ void LuaBehv::OnValidate() {
 }
 
 void LuaBehv::OnLoaded() {
+  const SceneObject& object = *GetSceneObject();
+  if (object.GetComponent<GameLuaBehaviour>()) return;
+  for (const Ref<Component>& behv : object.GetComponents(ClassOf<LuaBehv>())) {
+    static_cast<LuaBehv&>(*behv).SetUpAsEditingTool();
+  }
+}
+
+void LuaBehv::SetUpAsEditingTool() {
   OnValidate();
+  if (GetSceneObject()->GetComponent<BehvFunc::LuaBehvEvent>()) hasLuaBehvEvent = true;
   luaBehaviour->isStaticType = isStaticType;
   luaBehaviour->AwakeStartLuaSrcName = isStaticType ? luaName : "";
 }

@@ -57,13 +57,14 @@ class LuaBehv : public TulmG::TulmBehv {
   scenix::LuaTable GetLuaCompInParent(const std::string& name) const;
   Tables GetLuaCompsInParent(const std::string& name) const;
 
-  // Stored scenes are plain text that no tool has set up, so that is done here; it includes the
-  // mode.
+  // An object that is stored without its GameLuaBehaviour has never met an editing tool, and gets
+  // that here, set up as a tool does it. Whatever is stored with one, or copied, stays as it is.
   void OnLoaded() override;
   void Awake() override;
 
  private:
   void RequireBehaviour();
+  void SetUpAsEditingTool();
   void CreateLuaSide();
 };
 

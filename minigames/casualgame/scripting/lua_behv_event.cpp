@@ -20,7 +20,7 @@ LuaFunction LuaBehvEvent::Find(std::string_view name, bool isWanted) const {
 }
 
 void LuaBehvEvent::OnLoaded() {
-  LuaBehv::Beside(*this)->hasLuaBehvEvent = true;
+  LuaBehv::Beside(*this);
 }
 
 void LuaBehvEvent::Awake() {

@@ -50,6 +50,24 @@ TEST_F(CasualScriptsTest, TheFactoryGetsEachObjectOnceTheSceneIsInited) {
   EXPECT_EQ(TakeNotes(), "Late");
 }
 
+TEST_F(CasualScriptsTest, WhatIsStoredOrCopiedWithItsBehaviourKeepsItsSwitches) {
+  Place(R"({"name": "Stored", "components": [{"class": "LuaBehv"},
+             {"class": "GameLuaBehaviour", "fields": {"isUpdate": true, "AwakeStartLuaSrcName": "Own"}}]},
+           {"name": "Plain", "components": [{"class": "LuaBehv", "fields": {"luaName2": "b"}}]})");
+  Lua(R"(local stored = Find("Stored", "GameLuaBehaviour")
+         assert(stored.enabled and stored.isUpdate and stored.isStaticType)
+         Same(stored.AwakeStartLuaSrcName, "Own")
+
+         local plain = Find("Plain", "LuaBehv")
+         plain.luaName, plain.luaBehaviour.isLateUpdate, plain.luaBehaviour.enabled = "c", true, true
+         local function Copy() return CS.scenix.SceneObject.Instantiate(Find("Plain")):GetComponent("LuaBehv") end
+         local copy = Copy()
+         Same(copy.luaName, "c"); assert(copy.luaBehaviour.isLateUpdate and copy.luaBehaviour.enabled)
+         plain.forceValidate = true
+         copy = Copy()
+         Same(copy.luaName, "b"); assert(not copy.luaBehaviour.isLateUpdate and not copy.luaBehaviour.enabled))");
+}
+
 TEST_F(CasualScriptsTest, TablesAreFoundByNameBesideBelowAndAbove) {
   const std::string named = R"({"class": "LuaBehv", "fields": {"luaName": "n"}})";
   Place(R"({"name": "Top", "components": [)" + named + R"(], "children": [
@@ -117,6 +135,23 @@ TEST_F(CasualScriptsTest, ATapOnItsColliderReachesTheTable) {
   Input::ReleaseTouch(0);
   Frames(3);
   EXPECT_EQ(TakeNotes(), "t.OnMouseDown t.OnMouseUpAsButton");
+}
+
+TEST_F(CasualScriptsTest, ParticlesTellOfTheTriggersTheyPassAndOfWhatTheyHit) {
+  PlaceBound(R"({"class": "BoxCollider"}, {"class": "LuaBehvEvent_Particle"})",
+             "{OnParticleCollision = function(_, other) Note('wall', other.name) end}");
+  Place(R"({"name": "Mist", "id": "mist", "position": [0, 0, -2],
+            "components": [{"class": "SphereCollider", "fields": {"isTrigger": true}}]},
+           {"name": "Hose", "position": [0, 0, -3], "components": [{"class": "LuaBehvEvent_Particle"},
+             {"class": "ParticleSystem", "fields": {"playOnAwake": true, "duration": 0.25, "startLifetime": 9,
+               "rateOverTime": {"constant": 8}, "startSpeed": 4, "collidesWith": -1, "triggers": ["#mist"]}}]})");
+  Lua(R"(local hose = Find("Hose", "LuaBehv")
+         hose.luaComp = {OnParticleTrigger = function() Note("mist") end,
+                         OnParticleCollision = function(_, other) Note("hose", other.name) end}
+         Find("Hose", "LuaBehvEvent_Particle"):Bind(hose))");
+  Frames(8, 0.25);
+  EXPECT_EQ(TakeNotes(), "mist hose:Thing wall:Hose");
+  Lua("Same(Find('Hose', 'ParticleSystem').particleCount, 0)");
 }
 
 TEST_F(CasualScriptsTest, ACopyOutOfAPoolGetsItsOwnTableAndReferences) {

@@ -35,12 +35,8 @@ void AutoRecyclePoolHepler::Awake() {
 
 void AutoRecyclePoolHepler::OnEnable() {
   m_autoRcycleTimer.Stop();
-  m_autoRcycleTimer = StartRoutine(Recycle());
-}
-
-Routine AutoRecyclePoolHepler::Recycle() {
-  co_await Seconds(m_autoRecycleTime);
-  CasualGame::lib_Pelvar::TulmG::TulmGame::ReturnObject(_luaComp);
+  m_autoRcycleTimer = StartRoutine(
+      CasualGame::lib_Pelvar::TulmG::TulmGame::ReturnObjectAfter(_luaComp, m_autoRecycleTime));
 }
 
 namespace {

@@ -21,7 +21,7 @@ class BehvAgent : public scenix::Component {
 };
 
 // Returns its object to the casual game's pool some game time after each activation, if that has a
-// LuaBehv.
+// LuaBehv and hasn't gone back meanwhile.
 class AutoRecyclePoolHepler : public scenix::Component {
  public:
   float m_autoRecycleTime = 1;
@@ -30,8 +30,6 @@ class AutoRecyclePoolHepler : public scenix::Component {
   void OnEnable() override;
 
  private:
-  scenix::Routine Recycle();
-
   scenix::RoutineHandle m_autoRcycleTimer;
   scenix::Ref<scenix::Component> _luaComp;
 };

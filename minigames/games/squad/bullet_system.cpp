@@ -1,7 +1,6 @@
 #include "minigames/games/squad/bullet_system.h"
 
 #include <cmath>
-#include <utility>
 
 #include "engine/frame/time.h"
 #include "engine/object/register.h"
@@ -33,11 +32,11 @@ Ref<BulletSystem> BulletSystem::Instance() {
 void BulletSystem::RegisterBullet(Place bullet, float speed, float time) {
   if (!bullet) return;
   Launch(bullet, {bullet->GetPosition(), bullet->GetForward() * speed, time,
-                  bullet->GetSceneObject()->GetComponent<LuaBehv>()});
+                  TulmGame::Loan(bullet->GetSceneObject()->GetComponent<LuaBehv>())});
 }
 
 void BulletSystem::RegisterBullet(Place bullet, float speed, const Vector3& direction) {
-  if (bullet) Launch(bullet, {bullet->GetPosition(), direction * speed, kNever, nullptr});
+  if (bullet) Launch(bullet, {bullet->GetPosition(), direction * speed, kNever, {}});
 }
 
 void BulletSystem::Launch(const Place& bullet, const Flight& flight) {
@@ -78,7 +77,7 @@ void BulletSystem::OnJobCompleted() {
     Flight& flight = flights_[slot];
     if (bullet == nullptr) continue;
     if (flight.recycleTime != kNever && flight.recycleTime < Time::Now())
-      TulmGame::ReturnObject(std::exchange(flight.toReturn, nullptr), true, false);
+      flight.loan.Return(false);
     else if (IsFinite(flight.position))
       bullet->SetPosition(flight.position);
   }

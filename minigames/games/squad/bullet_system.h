@@ -2,6 +2,7 @@
 
 #include <array>
 
+#include "minigames/casualgame/root/tulm_game.h"
 #include "minigames/games/squad/slot_table.h"
 #include "world/vegetation/job_handle_manger.h"
 
@@ -17,7 +18,7 @@ class BulletSystem : public scenix::Component, private Vegetation::JobHandleMang
   static scenix::Ref<BulletSystem> Instance();
 
   // Along its forward, until the game time `time`. Then it stands still and, if it has a LuaBehv,
-  // goes back to its pool, once. It keeps its slot until its owner unregisters it.
+  // goes back to its pool, unless it has. It keeps its slot until its owner unregisters it.
   void RegisterBullet(Place bullet, float speed, float time);
   // For ever; the direction's length counts.
   void RegisterBullet(Place bullet, float speed, const scenix::Vector3& direction);
@@ -33,7 +34,7 @@ class BulletSystem : public scenix::Component, private Vegetation::JobHandleMang
     scenix::Vector3 position{0};
     scenix::Vector3 velocity{0};
     float recycleTime = 0;
-    scenix::Ref<scenix::Component> toReturn;
+    CasualGame::lib_Pelvar::TulmG::TulmGame::Loan loan;
   };
 
   void Launch(const Place& bullet, const Flight& flight);

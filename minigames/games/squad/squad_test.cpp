@@ -120,6 +120,23 @@ TEST_F(SquadTest, AgentsCallTheirScriptAndReturnTheirObject) {
   EXPECT_FALSE(SceneObject::Find("BehvAgent"));
 }
 
+TEST_F(SquadTest, WhatWentBackEarlyIsNotReturnedOnceMore) {
+  AddTemplate("puff", R"({"name": "Puff", "components": [{"class": "LuaBehv"},
+                                                         {"class": "AutoRecyclePoolHepler"}]})");
+  PlaceGame(R"({"class": "TulmPoolMgr", "fields": {"poolDefaultParent": "#back"}})",
+            R"({"name": "Back", "id": "back"})");
+  Lua(R"(local Game = TulmG.TulmGame
+         Game.AddNewObjectPool("puff", puff)
+         reused, idle, kept = Game.PoolObject("puff"), Game.PoolObject("puff"), Game.PoolObject("puff")
+         CS.hxsquadsally.BulletSystem.Instance:RegisterBullet(idle.transform, 1, CS.scenix.Time.time + 0.5)
+         Game.ReturnObject(reused); Same(Game.PoolObject("puff"), reused)
+         Game.ReturnObject(idle)
+         idle:SetActive(false); idle:SetActive(true))");
+  Frames(8, 0.25);
+  Lua(R"(assert(not IsNull(idle)); Same(reused.parent, nil)
+         Same(kept.parent.name, "Back"))");  // this one woke before it was handed out
+}
+
 TEST_F(SquadTest, TheStickBelongsToOneFinger) {
   Place(R"({"name": "Stick", "components": [{"class": "hxsquadsally.Joystick",
               "fields": {"backGround": "#pad", "knob": "#knob", "arrow": "#arrow"}}],
