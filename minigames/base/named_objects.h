@@ -19,7 +19,7 @@ struct NamedObject {
 
   // By UTF-16 units.
   struct Comparer {
-    int Compare(const NamedObject& x, const NamedObject& y) const {
+    SCENIX_REPLACEABLE int Compare(const NamedObject& x, const NamedObject& y) const {
       return scenix::ToUtf16(x.key).compare(scenix::ToUtf16(y.key));
     }
   };
@@ -45,7 +45,8 @@ class NamedObjects : public Base {
   std::vector<NamedObject<Variant>> data;
 
   // Absent when there is none, or it isn't of the class.
-  scenix::Ref<scenix::Object> Get(std::string_view key, const scenix::Class* type = nullptr) const {
+  SCENIX_REPLACEABLE scenix::Ref<scenix::Object> Get(std::string_view key,
+                                                     const scenix::Class* type = nullptr) const {
     const scenix::Ref<scenix::Object>* found = dict.Find(key);
     if (found == nullptr || !*found) return nullptr;
     return type == nullptr || (*found)->GetClass()->IsA(*type) ? *found : nullptr;
@@ -53,8 +54,8 @@ class NamedObjects : public Base {
   const Map& GetAll() const noexcept { return dict; }
 
   void OnLoaded() override { OnAfterDeserialize(); }
-  void OnBeforeSerialize() {}
-  void OnAfterDeserialize() {
+  SCENIX_REPLACEABLE void OnBeforeSerialize() {}
+  SCENIX_REPLACEABLE void OnAfterDeserialize() {
     dict.Clear();
     for (const NamedObject<Variant>& entry : data) {
       if (!dict.Contains(entry.key)) dict.Set(entry.key, entry.gameObject);

@@ -3,6 +3,7 @@
 #include "engine/base/log.h"
 #include "engine/entity/entity_world.h"
 #include "engine/math/vectors.h"
+#include "engine/object/given.h"
 #include "engine/object/register.h"
 #include "engine/scene/scene_object.h"
 
@@ -24,10 +25,11 @@ void SceneBatchRuntime::Awake() {
   const std::shared_ptr<EntityWorld> world = EntityWorld::GetDefault();
   if (world == nullptr) return Log::Error("there is no default entity world for the scene's batch");
   world_ = world;
-  CreatePrototypeEntity(world->GetStore());
+  CreatePrototypeEntity();
 }
 
-void SceneBatchRuntime::CreatePrototypeEntity(EntityStore& store) {
+void SceneBatchRuntime::CreatePrototypeEntity() {
+  EntityStore& store = Given(world_.lock()).GetStore();
   m_prototypeEntity = store.Create(DrawnArchetype() | ArchetypeOf<Prefab, MaterialFloat4>());
 }
 
@@ -35,10 +37,11 @@ void SceneBatchRuntime::Start() {
   if (!m_sceneBatchData || m_sceneBatchData->m_sceneItemDataLst.empty()) {
     return Log::Warning("[SceneBatchRuntime] 没有场景物体需要实例化！");
   }
-  if (const auto world = world_.lock()) InstantiateEntities(world->GetStore());
+  if (!world_.expired()) InstantiateEntities();
 }
 
-void SceneBatchRuntime::InstantiateEntities(EntityStore& store) {
+void SceneBatchRuntime::InstantiateEntities() {
+  EntityStore& store = Given(world_.lock()).GetStore();
   const SceneBatchData& data = *m_sceneBatchData;
   // What all have in common is copied with the prototype.
   using Lists = RenderMeshArray::Lists;
@@ -76,6 +79,10 @@ void SceneBatchRuntime::OnDestroy() {
   m_entities = {};
 }
 
+Matrix3x4 RenderBatchUtil::Float4ToFloat3Matrix(const Matrix4& float4x4Matrix) {
+  return {float4x4Matrix[0], float4x4Matrix[1], float4x4Matrix[2], float4x4Matrix[3]};
+}
+
 namespace {
 
 const auto kItem = Register<SceneItemData>()
@@ -93,6 +100,18 @@ const auto kData = Register<SceneBatchData, DataAsset>()
 const auto kRuntime =
     Register<SceneBatchRuntime, Component>().Field<&SceneBatchRuntime::m_sceneBatchData>();
 
+const auto kColumns = Register<Matrix3x4>()
+                          .Field<&Matrix3x4::c0>()
+                          .Field<&Matrix3x4::c1>()
+                          .Field<&Matrix3x4::c2>()
+                          .Field<&Matrix3x4::c3>();
+const auto kBatchUtil =
+    Register<RenderBatchUtil>().Method<&RenderBatchUtil::Float4ToFloat3Matrix>();
+
 }  // namespace
+
+const bool SceneBatchRuntime::kSteps = Extend<SceneBatchRuntime>()
+                                           .Step<&SceneBatchRuntime::CreatePrototypeEntity>()
+                                           .Step<&SceneBatchRuntime::InstantiateEntities>();
 
 }  // namespace MiniGame

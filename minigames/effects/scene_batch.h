@@ -9,7 +9,6 @@
 #include "engine/scene/component.h"
 
 namespace scenix {
-class EntityStore;
 class EntityWorld;
 }  // namespace scenix
 
@@ -44,19 +43,23 @@ class SceneBatchRuntime : public scenix::Component {
   void OnDestroy() override;
 
  private:
-  void CreatePrototypeEntity(scenix::EntityStore& store);
-  void InstantiateEntities(scenix::EntityStore& store);
+  void CreatePrototypeEntity();
+  void InstantiateEntities();
+
+  static const bool kSteps;
 
   std::weak_ptr<scenix::EntityWorld> world_;
   scenix::Entity m_prototypeEntity;
   std::vector<scenix::Entity> m_entities;  // one for each item
 };
 
+// The columns of a matrix without its last row.
+struct Matrix3x4 {
+  scenix::Vector3 c0{0}, c1{0}, c2{0}, c3{0};
+};
+
 struct RenderBatchUtil {
-  // Without its last row.
-  static glm::mat4x3 Float4ToFloat3Matrix(const scenix::Matrix4& float4x4Matrix) noexcept {
-    return float4x4Matrix;
-  }
+  static Matrix3x4 Float4ToFloat3Matrix(const scenix::Matrix4& float4x4Matrix);
 };
 
 }  // namespace MiniGame

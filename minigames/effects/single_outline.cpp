@@ -308,4 +308,6 @@ const auto kSingleOutlineEffect = Register<Effect, Component>()
 
 }  // namespace
 
+const bool Effect::kSteps = Extend<Effect>().Step<&Effect::CreateMaterial>();
+
 }  // namespace CasualGame::lib_Pelvar::ImageEffects

@@ -74,6 +74,8 @@ class SingleOutlineEffect : public scenix::Component, public scenix::RenderHooks
   void OnDestroy() override;
 
  private:
+  static const bool kSteps;
+
   void FindCameras();
   void CreateMaterialsIfNeeded();
   MaterialRef CreateMaterial(const scenix::Color& emissionColor) const;

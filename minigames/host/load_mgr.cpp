@@ -49,6 +49,8 @@ void LoadMgr::LoadText(const std::string& path, Handler<const std::string&> hand
   });
 }
 
+void LoadMgr::TestLoader(const std::string&, IFGame::Loaded) {}
+
 namespace {
 const auto kLoadMgr = Register<LoadMgr>()
                           .Property<&LoadMgr::Instance>()

@@ -28,7 +28,7 @@ class LoadMgr : public Druv::Base::Singleton<LoadMgr> {
   void LoadTexture2D(const std::string& path, Handler<scenix::Ref<scenix::Texture>> handler);
   // It is an Error when no text asset arrives.
   void LoadText(const std::string& path, Handler<const std::string&> handler);
-  void TestLoader(const std::string&, IFGame::Loaded) {}
+  void TestLoader(const std::string& path, IFGame::Loaded handler);  // does nothing
 };
 
 }  // namespace zerk::MiniGameBase

@@ -31,12 +31,6 @@ struct HandedOverBundle {
 };
 std::unordered_map<std::string, HandedOverBundle> handedOver;  // by name
 
-// Empty when there is none.
-std::string HashOf(const std::shared_ptr<MiniGameManifest>& manifest, const std::string& name) {
-  const std::string* hash = manifest ? manifest->versionhashs.Find(name) : nullptr;
-  return hash == nullptr ? "" : *hash;
-}
-
 std::string JoinUrl(const std::string& first, std::string_view second) {
   return Format(first.ends_with('/') ? "{0}{1}" : "{0}/{1}", first, second);
 }
@@ -136,9 +130,15 @@ void MiniGameAssetBundleManager::OnDestroy() {
   if (Instance == Ref<MiniGameAssetBundleManager>(this)) Instance = nullptr;
 }
 
+std::string MiniGameAssetBundleManager::GetHash(const std::string& name) const {
+  const std::string* hash =
+      assetBundleManifest ? assetBundleManifest->versionhashs.Find(name) : nullptr;
+  return hash == nullptr ? "" : *hash;
+}
+
 void MiniGameAssetBundleManager::HandOver(const AssetBundleRecord& record) const {
   const std::string& name = record.assetBundleName;
-  const std::string hash = HashOf(assetBundleManifest, name);
+  const std::string hash = GetHash(name);
   AssetBundleManager::AddLoadedAssetBundle(name, hash, record.ab);
   const auto kept = AssetBundleManager::GetLoadState(name);
   if (kept != nullptr && kept->m_AssetBundle == record.ab)
@@ -150,7 +150,7 @@ void MiniGameAssetBundleManager::HandOver(const AssetBundleRecord& record) const
 Ref<AssetBundle> MiniGameAssetBundleManager::FindHandedOver(const AssetBundleRecord& record) const {
   const auto left = handedOver.find(record.assetBundleName);
   const bool fits = left != handedOver.end() &&
-                    left->second.hash == HashOf(assetBundleManifest, record.assetBundleName) &&
+                    left->second.hash == GetHash(record.assetBundleName) &&
                     std::ranges::all_of(record.depends, &AssetBundleRecord::isBorrowed);
   return fits ? left->second.bundle : nullptr;
 }
@@ -165,7 +165,8 @@ const auto kRecord = Register<AssetBundleRecord>()
                          .Field<&AssetBundleRecord::isWebAsset>()
                          .Field<&AssetBundleRecord::ab>()
                          .Field<&AssetBundleRecord::reDownloadCount>()
-                         .Field<&AssetBundleRecord::dependLoadingCount>();
+                         .Field<&AssetBundleRecord::dependLoadingCount>()
+                         .Step<&AssetBundleRecord::Dispose>();
 
 const auto kPreloader = Register<Preloader, Component>()
                             .Constant<&Preloader::MAX_LOADING_COUNT>()
@@ -190,5 +191,15 @@ const auto kPreloader = Register<Preloader, Component>()
                             .Method<&Preloader::LoadMainfestFinish>();
 
 }  // namespace
+
+const bool Preloader::kSteps = Extend<Preloader>()
+                                   .Step<&Preloader::DoDependsRef>()
+                                   .Step<&Preloader::DoLoad>()
+                                   .Step<&Preloader::DoLoadedCallFun>()
+                                   .Step<&Preloader::ReDoLoad>()
+                                   .Step<&Preloader::DoUnload>()
+                                   .Step<&Preloader::UpdateLoad>()
+                                   .Step<&Preloader::UpdateReady>()
+                                   .Step<&Preloader::UpdateUnLoad>();
 
 }  // namespace MiniGame::Preload

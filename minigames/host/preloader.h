@@ -92,6 +92,7 @@ class MiniGameAssetBundleManager : public scenix::Component {
   scenix::Routine FetchText(std::string url, TextCallback cb);
   void FailManifest(const std::string& error, const std::string& url);
   std::string GetManifestUrl() const;
+  std::string GetHash(const std::string& name) const;  // empty when the manifest has none
   void HandOver(const AssetBundleRecord& record) const;
   // Absent unless an earlier play has left this version of it, and of all that it depends on.
   scenix::Ref<scenix::AssetBundle> FindHandedOver(const AssetBundleRecord& record) const;
@@ -100,12 +101,13 @@ class MiniGameAssetBundleManager : public scenix::Component {
   Record Begin(const std::string& name, AssetBundleLoadCallBack callFun);
   void OnDependencyArrived(const Record& record);
   bool HasFreeSlot() const;
+  void StartLoading(const Record& record);
   void DoLoad(const Record& record);
   void Settle(const Record& record);
-  void DoLoadedCallFun(const Record& record);
+  void DoLoadedCallFun(const Record& record, bool isAsync);
   void ReDoLoad(const Record& record);
   void Drop(const Record& record);
-  static void DoDependsRef(AssetBundleRecord& record);
+  void DoDependsRef(const Record& record);
   void Release(const Record& record);
   bool IsAwaited(const Record& record) const;
   void DoUnload(const Record& record);
@@ -113,6 +115,8 @@ class MiniGameAssetBundleManager : public scenix::Component {
   void UpdateLoad();
   void UpdateReady();
   void UpdateUnLoad();
+
+  static const bool kSteps;
 
   // A record is in one of the first three, and may be in the last as well.
   Records m_readyABList;  // waits for a slot

@@ -1,5 +1,6 @@
 // The preloader's bundles: loading with dependencies, new tries, references and unloading.
 #include <algorithm>
+#include <cstdint>
 #include <utility>
 
 #include "assets/bundles/asset_bundle_manager.h"
@@ -48,7 +49,7 @@ Record MiniGameAssetBundleManager::LoadAssetBundleAsync(const std::string& asset
                                                         AssetBundleLoadCallBack callFun) {
   const Record record = Find(assetBundleName);
   if (record == nullptr) return Begin(assetBundleName, std::move(callFun));
-  DoDependsRef(*record);
+  DoDependsRef(record);
   if (!m_loadedABList.Contains(assetBundleName))
     record->callFunList.push_back(std::move(callFun));
   else if (callFun)
@@ -89,9 +90,9 @@ Record MiniGameAssetBundleManager::Begin(const std::string& name, AssetBundleLoa
   record->ab = FindHandedOver(*record);
   record->isBorrowed = static_cast<bool>(record->ab);
   if (record->isBorrowed)
-    DoLoadedCallFun(record);
+    DoLoadedCallFun(record, false);
   else if (HasFreeSlot())
-    DoLoad(record);
+    StartLoading(record);
   else
     m_readyABList.Set(name, record);
   return record;
@@ -100,20 +101,24 @@ Record MiniGameAssetBundleManager::Begin(const std::string& name, AssetBundleLoa
 // One that only waits for its dependencies takes no slot: they may need it for a new try.
 bool MiniGameAssetBundleManager::HasFreeSlot() const {
   return std::ranges::count_if(m_loadingABList, [](const auto& entry) {
-           return !entry.second->request->IsDone();
+           return entry.second->request && !entry.second->request->IsDone();
          }) < MAX_LOADING_COUNT;
+}
+
+void MiniGameAssetBundleManager::StartLoading(const Record& record) {
+  m_loadingABList.Set(record->assetBundleName, record);
+  DoLoad(record);
 }
 
 void MiniGameAssetBundleManager::DoLoad(const Record& record) {
   const std::string& name = record->assetBundleName;
   bool isWXAssetBundle = false;
   record->request = AssetBundleManager::GetAssetBundleRequest(GetABPath(name), isWXAssetBundle, 0);
-  const std::string hash = ToLower(*assetBundleManifest->versionhashs.Find(name));
+  const std::string hash = ToLower(GetHash(name));
   if (hash.size() == kDigestLength) {
     record->request->SetCheck(
         [hash](const Bytes& file) { return Druv::Common::AlgorithmUtils::HashMD5(file) == hash; });
   }
-  m_loadingABList.Set(name, record);
 }
 
 void MiniGameAssetBundleManager::OnDependencyArrived(const Record& record) {
@@ -132,13 +137,13 @@ void MiniGameAssetBundleManager::OnDependencyArrived(const Record& record) {
 void MiniGameAssetBundleManager::Settle(const Record& record) {
   const WebResult result = record->request->GetResult();
   if (result == WebResult::Success || result == WebResult::DataError)
-    return DoLoadedCallFun(record);
+    return DoLoadedCallFun(record, true);
   Log::Error("Download AssetBundle Error Code:{0} url:{1}",
              record->request->GetError().value_or(""), record->request->GetUrl());
   ReDoLoad(record);
 }
 
-void MiniGameAssetBundleManager::DoLoadedCallFun(const Record& record) {
+void MiniGameAssetBundleManager::DoLoadedCallFun(const Record& record, bool) {
   if (record->request) record->ab = AssetBundleManager::GetAssetBundle(record->request);
   record->Dispose();
   m_loadingABList.Erase(record->assetBundleName);
@@ -160,19 +165,20 @@ void MiniGameAssetBundleManager::Drop(const Record& record) {
 
 void MiniGameAssetBundleManager::ReDoLoad(const Record& record) {
   if (!record->request) return Log::Error("request is null !!! Not ReLoad !!!");
-  if (record->reDownloadCount++ >= kMostRetries) {
+  if (record->reDownloadCount >= kMostRetries) {
     Log::Error("Preload MiniGame Error !!! load ab fail assetName:{0} url:{1}",
                record->assetBundleName, record->request->GetUrl());
     Destroy(GetSceneObject());
   }
+  record->reDownloadCount = std::min(record->reDownloadCount, kMostRetries) + 1;
   record->Dispose();
   m_loadingABList.Erase(record->assetBundleName);
   m_readyABList.Set(record->assetBundleName, record);
 }
 
-void MiniGameAssetBundleManager::DoDependsRef(AssetBundleRecord& record) {
-  ++record.refCount;
-  for (const Record& dependency : record.depends) DoDependsRef(*dependency);
+void MiniGameAssetBundleManager::DoDependsRef(const Record& record) {
+  if (record->refCount < INT32_MAX) ++record->refCount;
+  for (const Record& dependency : record->depends) DoDependsRef(dependency);
 }
 
 void MiniGameAssetBundleManager::Unload(const std::string& assetBundleName) {
@@ -187,7 +193,7 @@ void MiniGameAssetBundleManager::UnloadAssetBundleAsync(const std::string& asset
 }
 
 void MiniGameAssetBundleManager::Release(const Record& record) {
-  if (record->refCount == 0) {
+  if (record->refCount <= 0) {
     return Log::Error("UnLoadAssetbundle refCount error ! assetBundleName:{0}",
                       record->assetBundleName);
   }
@@ -221,11 +227,11 @@ void MiniGameAssetBundleManager::UpdateLoad() {
 }
 
 void MiniGameAssetBundleManager::UpdateReady() {
-  for (auto ready = m_readyABList.begin(); ready != m_readyABList.end() && HasFreeSlot();) {
-    // After the last try the preloader is about to end.
-    if (ready->second->reDownloadCount > kMostRetries) return;
-    DoLoad(ready->second);
-    ready = m_readyABList.Erase(ready);
+  while (!m_readyABList.Empty() && HasFreeSlot()) {
+    const Record record = m_readyABList.begin()->second;
+    if (record->reDownloadCount > kMostRetries) return;  // the preloader is about to end
+    m_readyABList.Erase(m_readyABList.begin());
+    StartLoading(record);
   }
 }
 
@@ -238,14 +244,13 @@ bool MiniGameAssetBundleManager::IsAwaited(const Record& record) const {
 }
 
 void MiniGameAssetBundleManager::UpdateUnLoad() {
-  for (auto queued = m_unloadABList.begin(); queued != m_unloadABList.end();) {
-    const Record record = queued->second;
-    if (record->refCount == 0 && IsAwaited(record)) {
-      ++queued;
-      continue;
-    }
-    queued = m_unloadABList.Erase(queued);
-    if (record->refCount == 0) DoUnload(record);
+  if (m_unloadABList.Empty()) return;
+  for (const auto& [name, record] : std::exchange(m_unloadABList, {})) {
+    if (record->refCount != 0) continue;
+    if (IsAwaited(record))
+      m_unloadABList.Set(name, record);
+    else
+      DoUnload(record);
   }
 }
 

@@ -36,7 +36,7 @@ std::vector<fs::path> ListScripts(const fs::path& folder) {
 
 }  // namespace
 
-std::optional<Bytes> SafeReadAllBytes(const std::string& inFile) {
+std::optional<Bytes> LuaVmManager::SafeReadAllBytes(const std::string& inFile) {
   std::error_code ignored;
   if (!fs::is_regular_file(inFile, ignored)) return std::nullopt;
   try {
@@ -185,7 +185,14 @@ const auto kManager = Register<LuaVmManager, Component>()
                           .Method<&LuaVmManager::ReloadScript>()
                           .Method<&LuaVmManager::SafeDoString>()
                           .Method<&LuaVmManager::CustomLoader>()
-                          .Method<&LuaVmManager::GetAllFilesAndDertorys>();
+                          .Method<&LuaVmManager::GetAllFilesAndDertorys>()
+                          .Step<&LuaVmManager::InitLuaEnv>()
+                          .Step<&LuaVmManager::DisposeLuaEnv>()
+                          .Step<&LuaVmManager::LoadCommonLua>()
+                          .Step<&LuaVmManager::SafeReadAllBytes>()
+                          .Step<&LuaVmManager::WaitLoadAllLua>()
+                          .Step<&LuaVmManager::OnSingletonInit>()
+                          .Step<&LuaVmManager::OnDispose>();
 }
 
 }  // namespace zerk::MiniGameBase

@@ -41,6 +41,9 @@ class LuaVmManager : public BehvSingleton<LuaVmManager> {
   void InitLuaEnv();  // nothing while an adopted one is there
   void DisposeLuaEnv();
   void LoadCommonLua();
+  // Nothing for an empty path or a missing file; nothing after a log line for one that can't be
+  // read.
+  static std::optional<scenix::Bytes> SafeReadAllBytes(const std::string& inFile);
   scenix::Routine WaitLoadAllLua(scenix::Delegate<void()> cb);
 
   void OnDispose() override;
@@ -57,8 +60,5 @@ class LuaVmManager : public BehvSingleton<LuaVmManager> {
   bool isDone = false;
   std::optional<std::vector<std::filesystem::path>> allFiles;
 };
-
-// Nothing for an empty path or a missing file; nothing after a log line for one that can't be read.
-std::optional<scenix::Bytes> SafeReadAllBytes(const std::string& inFile);
 
 }  // namespace zerk::MiniGameBase

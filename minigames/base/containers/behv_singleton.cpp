@@ -1,8 +1,9 @@
 #include "minigames/base/containers/behv_singleton.h"
 
-#include <vector>
+#include <utility>
 
 #include "engine/base/text.h"
+#include "engine/frame/frame_loop.h"
 #include "engine/object/register.h"
 
 namespace zerk::MiniGameBase {
@@ -20,9 +21,9 @@ Ref<SceneObject> CreateRoot(std::string_view name, bool dontDestroy) {
 }  // namespace
 
 Ref<Component> BehvSingletonCreator::CreateBehvSingleton(const Class& type,
-                                                         const BehvSingletonPathAttribute* path) {
+                                                         const std::optional<std::string>& path) {
   if (const Ref<Component> present = SceneObject::FindComponent(type)) return present;
-  if (path != nullptr) return CreateComponentOnGameObject(type, path->PathInHierarchy(), true);
+  if (path) return CreateComponentOnGameObject(type, *path, true);
   return CreateRoot(type.GetShortName(), true)->AddComponent(type);
 }
 
@@ -42,8 +43,9 @@ Ref<SceneObject> BehvSingletonCreator::FindGameObject(std::string_view path, boo
 }
 
 Ref<SceneObject> BehvSingletonCreator::FindGameObject(Ref<SceneObject> root,
-                                                      std::span<const std::string> subPath,
-                                                      size_t index, bool build, bool dontDestroy) {
+                                                      const std::vector<std::string>& subPath,
+                                                      uint32_t index, bool build,
+                                                      bool dontDestroy) {
   if (index >= subPath.size()) return root;
   const std::string& name = subPath[index];
   Ref<SceneObject> found;
@@ -66,10 +68,28 @@ void BehvSingletonCreator::DestroyObjectOf(const Component& singleton) {
   while (object) DestroyImmediate(std::exchange(object, object->GetParent()));
 }
 
+void BehvSingletonCreator::NoteQuit(bool& isQuitting) {
+  isQuitting = true;
+  FrameLoop::AddStep(FrameLoop::Phase::Reset, [&isQuitting] { isQuitting = false; });
+}
+
 namespace {
+
+using Creator = BehvSingletonCreator;
+using ByPath = Ref<SceneObject>(std::string_view, bool, bool);
+using ByParts = Ref<SceneObject>(Ref<SceneObject>, const std::vector<std::string>&, uint32_t, bool,
+                                 bool);
+
 const auto kPath = Register<BehvSingletonPathAttribute>()
                        .Constructor<std::string>()
                        .Property<&BehvSingletonPathAttribute::PathInHierarchy>();
-}
+
+const auto kCreator = Register<Creator>()
+                          .Step<&Creator::CreateBehvSingleton>()
+                          .Step<&Creator::CreateComponentOnGameObject>()
+                          .Step<Overload<ByPath>(&Creator::FindGameObject)>()
+                          .Step<Overload<ByParts>(&Creator::FindGameObject)>();
+
+}  // namespace
 
 }  // namespace zerk::MiniGameBase

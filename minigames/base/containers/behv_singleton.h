@@ -1,9 +1,12 @@
 #pragma once
 
-#include <span>
+#include <cstdint>
+#include <optional>
 #include <string>
 #include <string_view>
+#include <vector>
 
+#include "engine/object/replaceable.h"
 #include "engine/scene/scene_object.h"
 
 namespace zerk::MiniGameBase {
@@ -23,9 +26,9 @@ class BehvSingletonCreator {
   // Objects aren't kept across scenes then, and disposing ends them at once.
   static inline bool IsUnitTestMode = false;
 
-  // An active one of the class, else a new one. `path` may be null.
+  // An active one of the class, else a new one.
   static scenix::Ref<scenix::Component> CreateBehvSingleton(const scenix::Class& type,
-                                                            const BehvSingletonPathAttribute* path);
+                                                            const std::optional<std::string>& path);
   static scenix::Ref<scenix::Component> CreateComponentOnGameObject(const scenix::Class& type,
                                                                     std::string_view path,
                                                                     bool dontDestroy);
@@ -34,10 +37,12 @@ class BehvSingletonCreator {
   static scenix::Ref<scenix::SceneObject> FindGameObject(std::string_view path, bool build,
                                                          bool dontDestroy);
   static scenix::Ref<scenix::SceneObject> FindGameObject(scenix::Ref<scenix::SceneObject> root,
-                                                         std::span<const std::string> subPath,
-                                                         size_t index, bool build,
+                                                         const std::vector<std::string>& subPath,
+                                                         uint32_t index, bool build,
                                                          bool dontDestroy);
   static void DestroyObjectOf(const scenix::Component& singleton);
+  // Sets the flag until the engine has ended all objects.
+  static void NoteQuit(bool& isQuitting);
 };
 
 // The one component of a class, made at its first use on an object that outlives scenes.
@@ -45,11 +50,11 @@ template <class T>
 class BehvSingleton : public scenix::Component {
  public:
   // Absent while the application quits.
-  static scenix::Ref<T> Instance() {
+  SCENIX_REPLACEABLE static scenix::Ref<T> Instance() {
     if (!m_instance && !mOnApplicationQuit) {
-      const BehvSingletonPathAttribute* path = nullptr;
-      if constexpr (requires { T::kPath; }) path = &T::kPath;
-      m_instance = static_cast<T*>(
+      std::optional<std::string> path;
+      if constexpr (requires { T::kPath; }) path = T::kPath.PathInHierarchy();
+      m_instance = dynamic_cast<T*>(
           BehvSingletonCreator::CreateBehvSingleton(scenix::ClassOf<T>(), path).Get());
       if (m_instance) m_instance->OnSingletonInit();
     }
@@ -58,18 +63,18 @@ class BehvSingleton : public scenix::Component {
   static bool IsApplicationQuit() { return mOnApplicationQuit; }
 
   // It stays the instance until its object has ended.
-  static void Dispose() {
+  SCENIX_REPLACEABLE static void Dispose() {
     if (!m_instance) return;
     m_instance->OnDispose();
     if (m_instance) BehvSingletonCreator::DestroyObjectOf(*m_instance);
   }
-  void StartUp() {}  // reaching it has made the instance
+  SCENIX_REPLACEABLE void StartUp() {}  // reaching it has made the instance
 
-  virtual void OnSingletonInit() {}
-  virtual void OnDispose() {}
+  SCENIX_REPLACEABLE virtual void OnSingletonInit() {}
+  SCENIX_REPLACEABLE virtual void OnDispose() {}
 
-  void OnApplicationQuit() override {
-    mOnApplicationQuit = true;
+  SCENIX_REPLACEABLE void OnApplicationQuit() override {
+    BehvSingletonCreator::NoteQuit(mOnApplicationQuit);
     if (!m_instance) return;
     m_instance->OnDispose();
     scenix::Destroy(m_instance->GetSceneObject());

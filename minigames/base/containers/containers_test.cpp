@@ -70,12 +70,14 @@ TEST(MiniObjectPoolTest, IsAStackThatDropsItsNewest) {
   EXPECT_EQ(b->story, "IRI");
 
   auto& pool = ObjectPool::Pool<Marble>();
+  const auto capacity = pool.Capacity();
   pool.SetCount(5);
   pool.SetMinCount(3);
   EXPECT_EQ(pool.Count(), 5);
   pool.SetCapacity(1);
   EXPECT_EQ(pool.GetDetails(), "Marble (Count = 1, Capacity = 1)");
   EXPECT_EQ(pool.Acquire(), first);
+  pool.SetCapacity(capacity);
 
   const auto builder = ObjectPool::AcquireStringBuilder();
   *builder = "abc";
@@ -112,6 +114,7 @@ TEST(MiniSingletonTest, APlainOneIsMadeAgainAfterItsDisposal) {
   Plain::Dispose();
   Plain::Instance()->StartUp();
   EXPECT_EQ(story, "init dispose init ");
+  Plain::Dispose();
 }
 
 TEST(MiniSingletonTest, AComponentIsMadeAtItsPathUntilTheApplicationQuits) {
@@ -127,6 +130,7 @@ TEST(MiniSingletonTest, AComponentIsMadeAtItsPathUntilTheApplicationQuits) {
   EXPECT_FALSE(Nested::Instance());
   EXPECT_EQ(story, "init dispose init dispose ");
   FrameLoop::Reset();
+  EXPECT_FALSE(Nested::IsApplicationQuit());
 }
 
 }  // namespace

@@ -2,6 +2,8 @@
 
 #include <memory>
 
+#include "engine/object/replaceable.h"
+
 namespace zerk::MiniGameBase {
 
 // The one plain object of a class, from its first use until Dispose. Main thread.
@@ -10,21 +12,21 @@ class Singleton {
  public:
   virtual ~Singleton() = default;
 
-  static std::shared_ptr<T> Instance() {
+  SCENIX_REPLACEABLE static std::shared_ptr<T> Instance() {
     if (m_instance == nullptr) {
       m_instance = std::make_shared<T>();
       m_instance->OnSingletonInit();
     }
     return m_instance;
   }
-  static void Dispose() {
+  SCENIX_REPLACEABLE static void Dispose() {
     if (const std::shared_ptr<T> instance = m_instance) instance->OnDispose();
     m_instance = nullptr;
   }
-  void StartUp() {}  // reaching it has made the instance
+  SCENIX_REPLACEABLE void StartUp() {}  // reaching it has made the instance
 
-  virtual void OnSingletonInit() {}
-  virtual void OnDispose() {}
+  SCENIX_REPLACEABLE virtual void OnSingletonInit() {}
+  SCENIX_REPLACEABLE virtual void OnDispose() {}
 
  private:
   static inline std::shared_ptr<T> m_instance;

@@ -5,6 +5,7 @@
 
 #include "engine/base/event.h"
 #include "engine/lua/lua_env.h"
+#include "engine/object/replaceable.h"
 #include "engine/physics/contact.h"
 #include "engine/physics/physics.h"
 #include "engine/scene/scene_object.h"
@@ -26,14 +27,15 @@ class ContactListener : public scenix::Component, public scenix::ContactReceiver
   using Handler = typename PhysicsEvent<Argument>::Listener;
 
   // The object's own; added when it has none.
-  static scenix::Ref<ContactListener> Get(scenix::Ref<scenix::SceneObject> object) {
+  SCENIX_REPLACEABLE static scenix::Ref<ContactListener> Get(
+      scenix::Ref<scenix::SceneObject> object) {
     const auto present = object->GetComponent<ContactListener>();
     return present ? present : object->AddComponent<ContactListener>();
   }
 
-  void Register(Handler handler) { mEvents.Add(std::move(handler)); }
-  void UnRegister(Handler handler) { mEvents.Remove(handler); }
-  void Dispatch(const scenix::LuaReference&) {}  // only the physics step reports
+  SCENIX_REPLACEABLE void Register(Handler handler) { mEvents.Add(std::move(handler)); }
+  SCENIX_REPLACEABLE void UnRegister(Handler handler) { mEvents.Remove(handler); }
+  SCENIX_REPLACEABLE void Dispatch(const scenix::LuaReference&) {}  // only the physics step reports
 
   bool Hears(PhysicsEventName kind) const override { return kind == Kind && !mEvents.Empty(); }
   void OnContact(const scenix::Contact& contact) override {
@@ -42,7 +44,7 @@ class ContactListener : public scenix::Component, public scenix::ContactReceiver
     else
       mEvents(contact.collision);
   }
-  void OnDestroy() override { mEvents.Clear(); }
+  SCENIX_REPLACEABLE void OnDestroy() override { mEvents.Clear(); }
 
  private:
   PhysicsEvent<Argument> mEvents;

@@ -147,7 +147,19 @@ const auto kMessager =
         .Method<&EventMessager::OnRecycled>()
         .Method<&EventMessager::SendEvent>()
         .Method<&EventMessager::RegisterEvent>()
-        .Method<&EventMessager::UnRegisterEvent>();
+        .Method<&EventMessager::UnRegisterEvent>()
+        .Step<&EventMessager::OnSingletonInit>()
+        .Step<&EventMessager::OnDispose>();
+
+using Wrap = EventMessager::ListenerWrap;
+const auto kWrap = scenix::Register<Wrap>()
+                       .Step<&Wrap::Add>()
+                       .Step<&Wrap::Remove>()
+                       .Step<&Wrap::RemoveAll>()
+                       .Step<&Wrap::IsEmpty>()
+                       .Step<&Wrap::Fire>()
+                       .Step<&Wrap::Init>()
+                       .Step<&Wrap::Reset>();
 
 const auto kBody = scenix::Register<MsgBody>()
                        .Field<&MsgBody::EventID>()

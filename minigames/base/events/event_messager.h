@@ -5,6 +5,7 @@
 #include <memory>
 #include <unordered_map>
 
+#include "engine/object/replaceable.h"
 #include "engine/object/value.h"
 #include "minigames/base/containers/object_pool.h"
 #include "minigames/base/containers/singleton.h"
@@ -67,7 +68,7 @@ class MsgBody : public IPoolable, public std::enable_shared_from_this<MsgBody> {
   bool ReuseAble = false;
 
   template <std::derived_from<MsgBody> T = MsgBody, class Id = int32_t>
-  static std::shared_ptr<T> Allocate(Id eventId) {
+  SCENIX_REPLACEABLE static std::shared_ptr<T> Allocate(Id eventId) {
     std::shared_ptr<T> message = ObjectPool::Acquire<T>();
     message->EventID = static_cast<int32_t>(eventId);
     message->ReuseAble = true;

@@ -47,6 +47,14 @@ void TimeItem::Recycle() {
   if (!IsRecycled) ObjectPool::Release(shared_from_this());
 }
 
+float TimeItem::DelayTime() const {
+  return mDelayTime;
+}
+
+bool TimeItem::NeedRepeat() const {
+  return mRepeatCount != 0;
+}
+
 void TimeItem::Cancel() {
   mIsEnable = false;
   mCallback = nullptr;
@@ -137,6 +145,8 @@ void Timer::UpdateMgr() {
   RunDue(scaled_, &Timer::Post2Scale);
 }
 
+void Timer::Dump() {}
+
 void Timer::OnSingletonInit() {
   ResetMgr();
   StartMgr();
@@ -166,7 +176,9 @@ const auto kItem = Register<TimeItem>()
                        .Property<&TimeItem::isEnable>()
                        .Property<&TimeItem::Ticks>()
                        .Property<&TimeItem::SortScore, &TimeItem::SetSortScore>()
-                       .Property<&TimeItem::HeapIndex, &TimeItem::SetHeapIndex>();
+                       .Property<&TimeItem::HeapIndex, &TimeItem::SetHeapIndex>()
+                       .Step<&TimeItem::Init>()
+                       .Step<&TimeItem::Reset>();
 
 using AfterDelay = Timer::Item(Timer::Action, float, int32_t);
 
@@ -186,7 +198,9 @@ const auto kTimer =
         .Method<&Timer::StartMgr>()
         .Method<&Timer::ResetMgr>()
         .Method<&Timer::UpdateMgr>()
-        .Method<&Timer::Dump>();
+        .Method<&Timer::Dump>()
+        .Step<&Timer::OnSingletonInit>()
+        .Step<&Timer::OnDispose>();
 
 }  // namespace
 

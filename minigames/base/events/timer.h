@@ -38,8 +38,8 @@ class TimeItem : public IPoolable, public std::enable_shared_from_this<TimeItem>
   const Action& callback() const noexcept { return mCallback; }
   bool isEnable() const noexcept { return mIsEnable; }
   float Ticks() const noexcept { return static_cast<float>(mCallbackTick); }
-  float DelayTime() const noexcept { return mDelayTime; }
-  bool NeedRepeat() const noexcept { return mRepeatCount != 0; }
+  float DelayTime() const;
+  bool NeedRepeat() const;
   bool IsRecycled = false;
 
   float SortScore() const noexcept { return mSortScore; }  // when it is due
@@ -86,7 +86,7 @@ class Timer : public BehvSingleton<Timer> {
   void StartMgr();  // reads the clocks
   void ResetMgr();  // drops what is waiting
   void UpdateMgr();
-  void Dump() {}
+  void Dump();  // does nothing
 
   void OnSingletonInit() override;
   void Update() override;

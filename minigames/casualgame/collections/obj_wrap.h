@@ -21,8 +21,8 @@ class ObjWrap : public IObjWrap {
  public:
   T obj{};
 
-  scenix::Value GetObj() const override { return scenix::ToValue(obj); }
-  void SetObj(const scenix::Value& value) override {
+  SCENIX_REPLACEABLE scenix::Value GetObj() const override { return scenix::ToValue(obj); }
+  SCENIX_REPLACEABLE void SetObj(const scenix::Value& value) override {
     // Scripts have one kind of number, so only a fraction is none for a whole number.
     if (std::is_integral_v<T> && value.IsNumber() && !value.IsInteger()) {
       scenix::ThrowWrongValue("whole number", value);

@@ -5,6 +5,7 @@
 
 #include "engine/base/event.h"
 #include "engine/object/class.h"
+#include "engine/object/replaceable.h"
 #include "engine/scene/component.h"
 
 // The bases of a casual game's components and managers.
@@ -122,15 +123,15 @@ class TulmBehvSingleton : public TulmBehvAsync, public ITulmSingleton {
 template <class T, class Base = TulmBehvSingleton>
 class TulmManager : public Base {
  public:
-  static scenix::Ref<T> _Instance() {
+  SCENIX_REPLACEABLE static scenix::Ref<T> _Instance() {
     return static_cast<T*>(lookUp_.Get(scenix::ClassOf<T>()).Get());
   }
 
-  void OnDestroy() override {
+  SCENIX_REPLACEABLE void OnDestroy() override {
     Base::OnDestroy();
     lookUp_.NoteEnd();
   }
-  void OnApplicationQuit() override { lookUp_ = {}; }
+  SCENIX_REPLACEABLE void OnApplicationQuit() override { lookUp_ = {}; }
 
  private:
   static inline typename Base::InstanceLookUp lookUp_;

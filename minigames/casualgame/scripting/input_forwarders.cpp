@@ -12,9 +12,9 @@ using namespace scenix;
 
 class LuaBehvEvent_Application : public LuaBehvEvent {
  public:
-  void OnApplicationFocus(bool focused) override { Call(focus_, focused); }
-  void OnApplicationPause(bool paused) override { Call(pause_, paused); }
-  void OnApplicationQuit() override { Call(quit_); }
+  SCENIX_REPLACEABLE void OnApplicationFocus(bool focused) override { Call(focus_, focused); }
+  SCENIX_REPLACEABLE void OnApplicationPause(bool paused) override { Call(pause_, paused); }
+  SCENIX_REPLACEABLE void OnApplicationQuit() override { Call(quit_); }
 
  private:
   void OnBound() override {
@@ -53,9 +53,9 @@ class LuaBehvEvent_PointerClick : public LuaBehvEvent,
   bool hasOnPointerUp = false;
   bool hasOnPointerClick = false;
 
-  void OnPointerDown(const PointerData& event) override { Call(down_, event); }
-  void OnPointerUp(const PointerData& event) override { Call(up_, event); }
-  void OnPointerClick(const PointerData& event) override { Call(click_, event); }
+  SCENIX_REPLACEABLE void OnPointerDown(const PointerData& event) override { Call(down_, event); }
+  SCENIX_REPLACEABLE void OnPointerUp(const PointerData& event) override { Call(up_, event); }
+  SCENIX_REPLACEABLE void OnPointerClick(const PointerData& event) override { Call(click_, event); }
 
  private:
   void OnBound() override {
@@ -76,9 +76,9 @@ class LuaBehvEvent_PointerDrag : public LuaBehvEvent,
   bool hasOnEndDrag = false;
   bool hasOnDrag = false;
 
-  void OnBeginDrag(const PointerData& event) override { Call(begin_, event); }
-  void OnEndDrag(const PointerData& event) override { Call(end_, event); }
-  void OnDrag(const PointerData& event) override { Call(drag_, event); }
+  SCENIX_REPLACEABLE void OnBeginDrag(const PointerData& event) override { Call(begin_, event); }
+  SCENIX_REPLACEABLE void OnEndDrag(const PointerData& event) override { Call(end_, event); }
+  SCENIX_REPLACEABLE void OnDrag(const PointerData& event) override { Call(drag_, event); }
 
  private:
   void OnBound() override {
@@ -95,8 +95,8 @@ class LuaBehvEvent_PointerMove : public LuaBehvEvent, public EnterHandler, publi
   bool hasOnPointerEnter = false;
   bool hasOnPointerExit = false;
 
-  void OnPointerEnter(const PointerData& event) override { Call(enter_, event); }
-  void OnPointerExit(const PointerData& event) override { Call(exit_, event); }
+  SCENIX_REPLACEABLE void OnPointerEnter(const PointerData& event) override { Call(enter_, event); }
+  SCENIX_REPLACEABLE void OnPointerExit(const PointerData& event) override { Call(exit_, event); }
 
  private:
   void OnBound() override {

@@ -104,7 +104,7 @@ std::optional<Bytes> LuaDataLoader::CustomLoader(const std::string&) {
 }
 
 std::optional<Bytes> LuaDataLoader::SafeReadAllBytes(const std::string& inFile) {
-  return zerk::MiniGameBase::SafeReadAllBytes(inFile);
+  return zerk::MiniGameBase::LuaVmManager::SafeReadAllBytes(inFile);
 }
 
 namespace {

@@ -32,7 +32,7 @@ struct RenderTexture2 {
 // For the Animator that its object has at the binding.
 class LuaBehvEvent_Animator : public LuaBehvEvent {
  public:
-  void OnDestroy() override { Follow(nullptr); }
+  SCENIX_REPLACEABLE void OnDestroy() override { Follow(nullptr); }
 
  private:
   void OnBound() override {
@@ -57,14 +57,16 @@ class LuaBehvEvent_Animator : public LuaBehvEvent {
     }
   }
 
-  void OnAnimatorMove() {
+  SCENIX_REPLACEABLE void OnAnimatorMove() {
     if (IsActiveAndEnabled()) Call(move_);
   }
-  void OnAnimatorIK(int layerIndex) {
+  SCENIX_REPLACEABLE void OnAnimatorIK(int layerIndex) {
     if (!pose_ || !IsActiveAndEnabled()) return;
     layer_->obj = layerIndex;
     Call(pose_, layer_);
   }
+
+  static const bool kSteps;
 
   LuaFunction move_, pose_;
   std::shared_ptr<ObjWrap<int32_t>> layer_;
@@ -74,8 +76,8 @@ class LuaBehvEvent_Animator : public LuaBehvEvent {
 // Only editing tools draw these.
 class LuaBehvEvent_DrawGizmo : public LuaBehvEvent {
  public:
-  void OnDrawGizmos() { Call(draw_); }
-  void OnDrawGizmosSelected() { Call(drawSelected_); }
+  SCENIX_REPLACEABLE void OnDrawGizmos() { Call(draw_); }
+  SCENIX_REPLACEABLE void OnDrawGizmosSelected() { Call(drawSelected_); }
 
  private:
   void OnBound() override {
@@ -88,7 +90,7 @@ class LuaBehvEvent_DrawGizmo : public LuaBehvEvent {
 
 class LuaBehvEvent_Joint : public LuaBehvEvent, public JointReceiver {
  public:
-  void OnJointBreak(const Ref<AnyJoint>& joint, float force) override {
+  SCENIX_REPLACEABLE void OnJointBreak(const Ref<AnyJoint>& joint, float force) override {
     if (joint->IsFlat()) return Call(break2D_, joint);
     if (!break_) return;
     force_->obj = force;
@@ -127,8 +129,10 @@ class LuaBehvEvent_OnTriggerStay2D : public StayForwarder<ContactKind::TriggerSt
 
 class LuaBehvEvent_Particle : public LuaBehvEvent, public ParticleReceiver {
  public:
-  void OnParticleCollision(const Ref<SceneObject>& other) override { Call(collision_, other); }
-  void OnParticleTrigger() override { Call(trigger_); }
+  SCENIX_REPLACEABLE void OnParticleCollision(const Ref<SceneObject>& other) override {
+    Call(collision_, other);
+  }
+  SCENIX_REPLACEABLE void OnParticleTrigger() override { Call(trigger_); }
 
  private:
   void OnBound() override {
@@ -144,7 +148,8 @@ template <RenderHooks::ImageStep Step>
 class ImageForwarder : public LuaBehvEvent, public RenderHooks {
  public:
   ImageStep GetImageStep() const override { return image_ ? Step : ImageStep::None; }
-  void OnRenderImage(Ref<RenderTarget> source, Ref<RenderTarget> destination) override {
+  SCENIX_REPLACEABLE void OnRenderImage(Ref<RenderTarget> source,
+                                        Ref<RenderTarget> destination) override {
     *pair_ = {source, destination};
     Call(image_, pair_);
   }
@@ -165,10 +170,10 @@ class LuaBehvEvent_RenderImageOpaque : public ImageForwarder<RenderHooks::ImageS
 
 class LuaBehvEvent_Render : public ImageForwarder<RenderHooks::ImageStep::Last> {
  public:
-  void OnPreRender() override { Call(pre_); }
-  void OnPostRender() override { Call(post_); }
-  void OnWillRenderObject(Ref<Camera>) override { Call(will_); }
-  void OnRenderObject(Ref<Camera>) override { Call(did_); }
+  SCENIX_REPLACEABLE void OnPreRender() override { Call(pre_); }
+  SCENIX_REPLACEABLE void OnPostRender() override { Call(post_); }
+  SCENIX_REPLACEABLE void OnWillRenderObject(Ref<Camera>) override { Call(will_); }
+  SCENIX_REPLACEABLE void OnRenderObject(Ref<Camera>) override { Call(did_); }
 
  private:
   void OnBound() override {
@@ -184,8 +189,8 @@ class LuaBehvEvent_Render : public ImageForwarder<RenderHooks::ImageStep::Last> 
 
 class LuaBehvEvent_Visibility : public LuaBehvEvent, public RenderHooks {
  public:
-  void OnBecameVisible() override { Call(visible_); }
-  void OnBecameInvisible() override { Call(invisible_); }
+  SCENIX_REPLACEABLE void OnBecameVisible() override { Call(visible_); }
+  SCENIX_REPLACEABLE void OnBecameInvisible() override { Call(invisible_); }
 
  private:
   void OnBound() override {
@@ -216,6 +221,14 @@ const auto kPair =
 const bool kHolders[] = {ObjWrap<int32_t>::RegisterAs("CasualGame.lib_Pelvar.ObjWrap<int>"),
                          ObjWrap<float>::RegisterAs("CasualGame.lib_Pelvar.ObjWrap<float>")};
 
+const auto kGizmos = Extend<LuaBehvEvent_DrawGizmo>()
+                         .Step<&LuaBehvEvent_DrawGizmo::OnDrawGizmos>()
+                         .Step<&LuaBehvEvent_DrawGizmo::OnDrawGizmosSelected>();
+
 }  // namespace
+
+const bool LuaBehvEvent_Animator::kSteps = Extend<LuaBehvEvent_Animator>()
+                                               .Step<&LuaBehvEvent_Animator::OnAnimatorMove>()
+                                               .Step<&LuaBehvEvent_Animator::OnAnimatorIK>();
 
 }  // namespace CasualGame::lib_Pelvar::BehvFunc

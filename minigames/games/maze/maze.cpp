@@ -16,10 +16,15 @@ using namespace scenix;
 namespace {
 
 constexpr int64_t kMostCells = 1 << 24;
-constexpr std::pair<int32_t, int32_t> kSteps[] = {{-1, 0}, {0, -1}, {0, 1}, {1, 0}};
+constexpr std::pair<int32_t, int32_t> kNeighbours[] = {{-1, 0}, {0, -1}, {0, 1}, {1, 0}};
 
 int64_t StepsBetween(const Point& point, int32_t x, int32_t y) {
   return std::abs(int64_t{point.X} - x) + std::abs(int64_t{point.Y} - y);
+}
+
+// Scripts give the start any cost that they like.
+int32_t ToCost(int64_t cost) {
+  return static_cast<int32_t>(std::clamp<int64_t>(cost, INT32_MIN, INT32_MAX));
 }
 
 PointRef FindAt(const Points& points, int32_t x, int32_t y) {
@@ -45,6 +50,10 @@ size_t MazeCells::IndexOf(int32_t x, int32_t y) const {
 // One by one: a long way would take more stack than there is.
 Point::~Point() {
   while (ParentPoint.use_count() == 1) ParentPoint = PointRef(std::move(ParentPoint->ParentPoint));
+}
+
+void Point::CalcF() {
+  F = ToCost(int64_t{G} + H);
 }
 
 bool ListHelper::Exists(const Points& points, const PointRef& point) {
@@ -103,29 +112,51 @@ PointRef Maze::FindPath(const PointRef& start, const PointRef& end, bool IsIgnor
     CloseList.push_back(current);
 
     for (const PointRef& fresh : SurrroundPoints(current, IsIgnoreCorner)) {
-      const int32_t place = VisitOf(*fresh).listed;
-      Point& next = place < 0 ? *fresh : *listed_[static_cast<size_t>(place)];
-      if (place >= 0 && current->G + STEP >= next.G) continue;
-      next.ParentPoint = current;
-      next.G = current->G + STEP;
-      next.H =
-          static_cast<int32_t>(STEP * std::min(StepsBetween(next, goal.X, goal.Y), kMostCells));
-      next.CalcF();
-      if (place < 0)
+      const int32_t place = VisitOf(Given(fresh)).listed;
+      if (place < 0) {
+        NotFoundPoint(current, end, fresh);
         list(fresh);
-      else
-        open.emplace(next.F, place);
+        continue;
+      }
+      const PointRef known = listed_[static_cast<size_t>(place)];
+      const int32_t before = known->F;
+      FoundPoint(current, known);
+      if (known->F < before) open.emplace(known->F, place);
     }
     if (IsOpen(goal)) return listed_[static_cast<size_t>(VisitOf(goal).listed)];
   }
   return nullptr;
 }
 
+void Maze::FoundPoint(const PointRef& current, const PointRef& point) const {
+  const int32_t cost = CalcG(current, point);
+  if (cost >= point->G) return;
+  point->ParentPoint = current;
+  point->G = cost;
+  point->CalcF();
+}
+
+void Maze::NotFoundPoint(const PointRef& current, const PointRef& end,
+                         const PointRef& point) const {
+  point->ParentPoint = current;
+  point->G = CalcG(current, point);
+  point->H = CalcH(end, point);
+  point->CalcF();
+}
+
+int32_t Maze::CalcG(const PointRef& current, const PointRef&) const {
+  return ToCost(int64_t{current->G} + STEP);
+}
+
+int32_t Maze::CalcH(const PointRef& end, const PointRef& point) const {
+  return ToCost(STEP * StepsBetween(*point, end->X, end->Y));
+}
+
 Points Maze::SurrroundPoints(const PointRef& point, bool IsIgnoreCorner) const {
   Points neighbours;
-  neighbours.reserve(std::size(kSteps));
+  neighbours.reserve(std::size(kNeighbours));
   MazeArray->IndexOf(Given(point).X, Given(point).Y);  // refuses one outside
-  for (const auto& [right, up] : kSteps) {
+  for (const auto& [right, up] : kNeighbours) {
     const int32_t x = point->X + right, y = point->Y + up;
     if (CanReach(point, x, y, IsIgnoreCorner)) neighbours.push_back(std::make_shared<Point>(x, y));
   }
@@ -145,6 +176,10 @@ Points Maze::GetOpenList() const {
   Points open = listed_;
   std::erase_if(open, [this](const PointRef& point) { return !IsOpen(*point); });
   return open;
+}
+
+bool MyPathNode::IsWalkable(const Value&) const {
+  return !IsWall;
 }
 
 namespace {
@@ -201,5 +236,11 @@ const auto kNode = Register<MyPathNode>()
                        .Method<&MyPathNode::IsWalkable>();
 
 }  // namespace
+
+const bool Maze::kSteps = Extend<Maze>()
+                              .Step<&Maze::FoundPoint>()
+                              .Step<&Maze::NotFoundPoint>()
+                              .Step<&Maze::CalcG>()
+                              .Step<&Maze::CalcH>();
 
 }  // namespace Druv::Game

@@ -31,7 +31,7 @@ class MazeCells {
 struct Point {
   Point(int32_t x, int32_t y) noexcept : X(x), Y(y) {}
   ~Point();
-  void CalcF() noexcept { F = G + H; }
+  void CalcF();
 
   int32_t X, Y;
   int32_t G = 0;  // the cost from the start
@@ -80,8 +80,16 @@ class Maze {
     bool isClosed = false;
   };
 
+  // A way to `point` leads through `current`. The first is for one that is open already.
+  void FoundPoint(const PointRef& current, const PointRef& point) const;
+  void NotFoundPoint(const PointRef& current, const PointRef& end, const PointRef& point) const;
+  int32_t CalcG(const PointRef& current, const PointRef& point) const;
+  int32_t CalcH(const PointRef& end, const PointRef& point) const;
+
   Visit& VisitOf(const Point& point);
   bool IsOpen(const Point& point) const;
+
+  static const bool kSteps;
 
   const std::shared_ptr<MazeCells> MazeArray;
   std::vector<Visit> visits_;
@@ -94,7 +102,7 @@ struct MyPathNode {
   int32_t X = 0, Y = 0;
   bool IsWall = false;
 
-  bool IsWalkable(const scenix::Value&) const { return !IsWall; }
+  bool IsWalkable(const scenix::Value& context) const;
 };
 
 }  // namespace Druv::Game

@@ -100,4 +100,6 @@ const auto kBulletSystem =
 
 }  // namespace
 
+const bool BulletSystem::kSteps = Extend<BulletSystem>().Step<&BulletSystem::OnJobCompleted>();
+
 }  // namespace hxsquadsally

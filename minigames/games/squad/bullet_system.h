@@ -41,6 +41,7 @@ class BulletSystem : public scenix::Component, private Vegetation::JobHandleMang
   scenix::JobHandle CreateJobHandle() override;
   void OnJobCompleted() override;
 
+  static const bool kSteps;
   static inline scenix::Ref<BulletSystem> instance_;
   SlotTable bullets_{kCapacity};
   std::array<Flight, kCapacity> flights_;

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 #include <limits>
+#include <optional>
 
 #include "engine/object/register.h"
 
@@ -16,6 +17,14 @@ namespace {
 
 constexpr int kBatch = 64;
 constexpr float kNowhere = std::numeric_limits<float>::quiet_NaN();
+
+bool IsSlot(int32_t index) {
+  return index >= 0 && index < LookAtTargetSystem::maxSize;
+}
+
+int32_t ToIndex(std::optional<size_t> slot) {
+  return slot ? static_cast<int32_t>(*slot) : -1;
+}
 
 }  // namespace
 
@@ -41,9 +50,8 @@ void LookAtTargetSystem::Snapshot::Search(const Snapshot& others, int begin, int
   }
 }
 
-void LookAtTargetSystem::Team::Register(const SlotPlace& unit, float lockDistance) {
-  if (!unit) return;
-  if (const auto slot = units.Enter(unit)) lockDistances[*slot] = lockDistance;
+void LookAtTargetSystem::Team::SetLockDistance(int32_t slot, float lockDistance) {
+  if (IsSlot(slot)) lockDistances[slot] = lockDistance;
 }
 
 void LookAtTargetSystem::Team::TakeSnapshot() {
@@ -64,13 +72,12 @@ void LookAtTargetSystem::Team::TakeResults(const Team& others) {
   }
 }
 
-SlotPlace LookAtTargetSystem::Team::GetTarget(const SlotPlace& unit) const {
+SlotPlace LookAtTargetSystem::Team::GetTarget(const Place& unit, int32_t slot) const {
   if (!unit) return nullptr;
-  size_t slot = units.Find(unit).value_or(0);
   // It may have left or changed its slot since the results came.
-  if (seekers[slot] != unit)
-    slot = static_cast<size_t>(std::ranges::find(seekers, unit) - seekers.begin());
-  return slot < maxSize ? targets[slot].Get() : nullptr;
+  if (!IsSlot(slot) || seekers[slot] != unit)
+    slot = static_cast<int32_t>(std::ranges::find(seekers, unit) - seekers.begin());
+  return IsSlot(slot) ? targets[slot].Get() : nullptr;
 }
 
 Ref<LookAtTargetSystem> LookAtTargetSystem::Instance() {
@@ -78,27 +85,59 @@ Ref<LookAtTargetSystem> LookAtTargetSystem::Instance() {
 }
 
 void LookAtTargetSystem::RegisterSoldier(SlotPlace soldier, float lockTargetDis) {
-  soldiers_.Register(soldier, lockTargetDis);
+  if (soldier) soldiers_.SetLockDistance(CacheSoldierIndex(soldier), lockTargetDis);
 }
 
 void LookAtTargetSystem::RegisterEnemy(SlotPlace enemy, float lockTargetDis) {
-  enemies_.Register(enemy, lockTargetDis);
+  if (enemy) enemies_.SetLockDistance(CacheEnemyIndex(enemy), lockTargetDis);
 }
 
 void LookAtTargetSystem::UnregisterSoldier(SlotPlace soldier) {
-  soldiers_.units.Leave(soldier);
+  if (GetSoldierIndex(soldier) >= 0) CacheSoliderIndexClear(soldier);
 }
 
 void LookAtTargetSystem::UnregisterEnemey(SlotPlace enemy) {
-  enemies_.units.Leave(enemy);
+  if (GetEnemyIndex(enemy) >= 0) CacheEnemyIndexClear(enemy);
 }
 
 SlotPlace LookAtTargetSystem::GetSoldierTarget(SlotPlace trans) const {
-  return soldiers_.GetTarget(trans);
+  return soldiers_.GetTarget(trans, GetSoldierIndex(trans));
 }
 
 SlotPlace LookAtTargetSystem::GetEnemyTarget(SlotPlace trans) const {
-  return enemies_.GetTarget(trans);
+  return enemies_.GetTarget(trans, GetEnemyIndex(trans));
+}
+
+int32_t LookAtTargetSystem::CacheSoldierIndex(Place soldier) {
+  return ToIndex(soldiers_.units.Enter(soldier));
+}
+
+int32_t LookAtTargetSystem::CacheEnemyIndex(Place enemy) {
+  return ToIndex(enemies_.units.Enter(enemy));
+}
+
+int32_t LookAtTargetSystem::GetSoldierIndex(Place soldier) const {
+  return ToIndex(soldiers_.units.Find(soldier));
+}
+
+int32_t LookAtTargetSystem::GetEnemyIndex(Place enemy) const {
+  return ToIndex(enemies_.units.Find(enemy));
+}
+
+void LookAtTargetSystem::CacheSoliderIndexClear(Place soldier) {
+  soldiers_.units.Leave(soldier);
+}
+
+void LookAtTargetSystem::CacheEnemyIndexClear(Place enemy) {
+  enemies_.units.Leave(enemy);
+}
+
+void LookAtTargetSystem::UpdateSoldierPosition() {
+  soldiers_.TakeSnapshot();
+}
+
+void LookAtTargetSystem::UpdateEnemyPosition() {
+  enemies_.TakeSnapshot();
 }
 
 void LookAtTargetSystem::Awake() {
@@ -110,8 +149,8 @@ void LookAtTargetSystem::Update() {
 }
 
 JobHandle LookAtTargetSystem::CreateJobHandle() {
-  enemies_.TakeSnapshot();
-  soldiers_.TakeSnapshot();
+  UpdateEnemyPosition();
+  UpdateSoldierPosition();
   return Jobs::ScheduleParallel(maxSize, kBatch, [this](int begin, int end) {
     soldiers_.snapshot.Search(enemies_.snapshot, begin, end);
     enemies_.snapshot.Search(soldiers_.snapshot, begin, end);
@@ -139,5 +178,16 @@ const auto kLookAtTargetSystem = Register<LookAtTargetSystem, Component>()
                                      .Method<&LookAtTargetSystem::GetSoldierTarget>()
                                      .Method<&LookAtTargetSystem::GetEnemyTarget>();
 }
+
+const bool LookAtTargetSystem::kSteps = Extend<LookAtTargetSystem>()
+                                            .Step<&LookAtTargetSystem::CacheSoldierIndex>()
+                                            .Step<&LookAtTargetSystem::CacheEnemyIndex>()
+                                            .Step<&LookAtTargetSystem::GetSoldierIndex>()
+                                            .Step<&LookAtTargetSystem::GetEnemyIndex>()
+                                            .Step<&LookAtTargetSystem::CacheSoliderIndexClear>()
+                                            .Step<&LookAtTargetSystem::CacheEnemyIndexClear>()
+                                            .Step<&LookAtTargetSystem::UpdateSoldierPosition>()
+                                            .Step<&LookAtTargetSystem::UpdateEnemyPosition>()
+                                            .Step<&LookAtTargetSystem::OnJobCompleted>();
 
 }  // namespace hxsquadsally

@@ -45,20 +45,31 @@ class LookAtTargetSystem : public scenix::Component,
 
  private:
   struct Team {
-    void Register(const Place& unit, float lockDistance);
+    void SetLockDistance(int32_t slot, float lockDistance);
     void TakeSnapshot();
     void TakeResults(const Team& others);
-    Place GetTarget(const Place& unit) const;
+    Place GetTarget(const Place& unit, int32_t slot) const;
 
     SlotTable units{maxSize};
-    std::array<float, maxSize> lockDistances;
+    std::array<float, maxSize> lockDistances{};
     std::array<Place, maxSize> seekers, targets;  // of the last results, by slot
     Snapshot snapshot;
   };
 
+  // An index is the unit's slot, or -1.
+  int32_t CacheSoldierIndex(Place soldier);
+  int32_t CacheEnemyIndex(Place enemy);
+  int32_t GetSoldierIndex(Place soldier) const;
+  int32_t GetEnemyIndex(Place enemy) const;
+  void CacheSoliderIndexClear(Place soldier);
+  void CacheEnemyIndexClear(Place enemy);
+  void UpdateSoldierPosition();
+  void UpdateEnemyPosition();
+
   scenix::JobHandle CreateJobHandle() override;
   void OnJobCompleted() override;
 
+  static const bool kSteps;
   static inline scenix::Ref<LookAtTargetSystem> instance_;
   Team soldiers_, enemies_;
 };

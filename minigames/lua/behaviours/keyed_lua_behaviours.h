@@ -2,6 +2,7 @@
 
 #include <cstdint>
 
+#include "engine/object/replaceable.h"
 #include "minigames/base/named_objects.h"
 #include "minigames/lua/behaviours/injection.h"
 #include "minigames/lua/behaviours/lua_driven_component.h"
@@ -20,10 +21,10 @@ class KeyedLuaBehaviour : public zerk::NamedObjects<Variant, LuaDrivenComponent>
   ByName<scenix::Ref<scenix::Object>> objDic;  // as it was at the set-up
 
   // For editing tools; the running game can't change the list.
-  void Add(const std::string&, scenix::Ref<scenix::Object>) {}
-  void Remove(const std::string&) {}
-  void Clear() {}
-  void Sort() {}
+  SCENIX_REPLACEABLE void Add(const std::string&, scenix::Ref<scenix::Object>) {}
+  SCENIX_REPLACEABLE void Remove(const std::string&) {}
+  SCENIX_REPLACEABLE void Clear() {}
+  SCENIX_REPLACEABLE void Sort() {}
 
  protected:
   explicit KeyedLuaBehaviour(std::string_view globalPrefix)

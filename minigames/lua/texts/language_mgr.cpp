@@ -14,10 +14,29 @@ using namespace scenix;
 
 namespace {
 
-constexpr std::string_view kLanguages[] = {"English",    "Portuguese", "Japanese", "Russian",
-                                           "Finnish",    "German",     "French",   "Thai",
-                                           "Indonesian", "Spanish",    "Korean"};
+struct Language {
+  std::string_view name;
+  LanguageMgr::Texts LanguageMgr::*texts;
+};
+constexpr Language kLanguages[] = {{"English", &LanguageMgr::LangEnglishDic},
+                                   {"Portuguese", &LanguageMgr::LangPortugueseDic},
+                                   {"Japanese", &LanguageMgr::LangJapaneseDic},
+                                   {"Russian", &LanguageMgr::LangRussianDic},
+                                   {"Finnish", &LanguageMgr::LangFinnishDic},
+                                   {"German", &LanguageMgr::LangGermanDic},
+                                   {"French", &LanguageMgr::LangFrenchDic},
+                                   {"Thai", &LanguageMgr::LangThaiDic},
+                                   {"Indonesian", &LanguageMgr::LangIndonesianDic},
+                                   {"Spanish", &LanguageMgr::LangSpanishDic},
+                                   {"Korean", &LanguageMgr::LangKoreanDic}};
 constexpr std::string_view kLineEnd = "\r\n";
+
+// Null for a language that there isn't.
+template <class Manager>
+auto* TextsOf(Manager& manager, std::string_view language) {
+  const Language* found = std::ranges::find(kLanguages, language, &Language::name);
+  return found == std::end(kLanguages) ? nullptr : &(manager.*found->texts);
+}
 
 std::vector<std::string_view> LinesOf(std::string_view text) {
   std::vector<std::string_view> lines;
@@ -42,10 +61,6 @@ void LangText::Awake() {
     regist_action(this);
 }
 
-LanguageMgr::LanguageMgr() {
-  for (const std::string_view language : kLanguages) languages_.Set(language, {});
-}
-
 void LanguageMgr::Parsing(const std::string& s, const std::string& t) {
   currentArea = t;
   const std::vector<std::string_view> lines = LinesOf(s);
@@ -53,7 +68,7 @@ void LanguageMgr::Parsing(const std::string& s, const std::string& t) {
   for (size_t line = 1; line + 1 < lines.size(); ++line) {
     const std::vector<std::string> cells = Split(lines[line], ',');
     for (size_t column = 1; column + 1 < cells.size() && column < header.size(); ++column) {
-      auto* texts = languages_.Find(header[column]);
+      auto* texts = TextsOf(*this, header[column]);
       if (texts != nullptr && !texts->Contains(cells[0])) texts->Set(cells[0], cells[column]);
     }
   }
@@ -65,7 +80,7 @@ void LanguageMgr::Parsing(const std::string& s, const std::string& t) {
 }
 
 std::string LanguageMgr::Lang(const std::string& key) const {
-  const auto* texts = languages_.Find(currentArea);
+  const auto* texts = TextsOf(*this, currentArea);
   const std::string* text = texts == nullptr ? nullptr : texts->Find(key);
   return text == nullptr ? "" : *text;
 }
@@ -100,6 +115,17 @@ const auto kText = Register<LangText, Component>()
 
 const auto kMgr = Register<LanguageMgr>()
                       .Property<&LanguageMgr::Instance>()
+                      .Field<&LanguageMgr::LangEnglishDic>()
+                      .Field<&LanguageMgr::LangPortugueseDic>()
+                      .Field<&LanguageMgr::LangJapaneseDic>()
+                      .Field<&LanguageMgr::LangRussianDic>()
+                      .Field<&LanguageMgr::LangFinnishDic>()
+                      .Field<&LanguageMgr::LangGermanDic>()
+                      .Field<&LanguageMgr::LangFrenchDic>()
+                      .Field<&LanguageMgr::LangThaiDic>()
+                      .Field<&LanguageMgr::LangIndonesianDic>()
+                      .Field<&LanguageMgr::LangSpanishDic>()
+                      .Field<&LanguageMgr::LangKoreanDic>()
                       .Field<&LanguageMgr::currentArea>()
                       .Field<&LanguageMgr::IsDone>()
                       .Method<&LanguageMgr::Parsing>()

@@ -26,8 +26,10 @@ class LangText : public scenix::Component {
 // of each line carry nothing.
 class LanguageMgr : public Druv::Base::Singleton<LanguageMgr> {
  public:
-  LanguageMgr();
+  using Texts = scenix::OrderedMap<std::string, std::string>;  // by key
 
+  Texts LangEnglishDic, LangPortugueseDic, LangJapaneseDic, LangRussianDic, LangFinnishDic,
+      LangGermanDic, LangFrenchDic, LangThaiDic, LangIndonesianDic, LangSpanishDic, LangKoreanDic;
   std::string currentArea;  // "English"
   bool IsDone = false;      // a table has been read
 
@@ -46,7 +48,6 @@ class LanguageMgr : public Druv::Base::Singleton<LanguageMgr> {
   };
   void Wait(Waiting waiting);
 
-  scenix::OrderedMap<std::string, scenix::OrderedMap<std::string, std::string>> languages_;
   std::vector<Waiting> cbList;
 };
 
