@@ -5,6 +5,7 @@
 #include "engine/device/input.h"
 #include "engine/draw/camera.h"
 #include "engine/frame/frame_loop.h"
+#include "engine/object/register.h"
 #include "engine/physics/physics.h"
 #include "engine/scene/receivers.h"
 
@@ -38,7 +39,7 @@ Ref<SceneObject> FindUnderPointer() {
 
 void Tell(Ref<SceneObject> object, ColliderPointer event) {
   TellReceivers<ColliderPointerReceiver>(
-      object, [event](ColliderPointerReceiver& receiver) { receiver.OnColliderPointer(event); });
+      object, [event](ColliderPointerReceiver& receiver) { receiver.Tell(event); });
 }
 
 void FollowPointer() {
@@ -73,5 +74,38 @@ std::string_view GetCallbackName(ColliderPointer event) noexcept {
                                                 "OnMouseOver"};
   return kNames[static_cast<size_t>(event)];
 }
+
+void ColliderPointerReceiver::Tell(ColliderPointer event) {
+  using enum ColliderPointer;
+  switch (event) {
+    case Down:
+      return On<Down>();
+    case Drag:
+      return On<Drag>();
+    case UpAsButton:
+      return On<UpAsButton>();
+    case Up:
+      return On<Up>();
+    case Exit:
+      return On<Exit>();
+    case Enter:
+      return On<Enter>();
+    case Over:
+      return On<Over>();
+  }
+}
+
+const bool ColliderPointerReceiver::kSteps = [] {
+  using enum ColliderPointer;
+  using Self = ColliderPointerReceiver;
+  return static_cast<bool>(Extend<Self>()
+                               .Step<&Self::On<Down>>("OnMouseDown")
+                               .Step<&Self::On<Drag>>("OnMouseDrag")
+                               .Step<&Self::On<UpAsButton>>("OnMouseUpAsButton")
+                               .Step<&Self::On<Up>>("OnMouseUp")
+                               .Step<&Self::On<Exit>>("OnMouseExit")
+                               .Step<&Self::On<Enter>>("OnMouseEnter")
+                               .Step<&Self::On<Over>>("OnMouseOver"));
+}();
 
 }  // namespace scenix

@@ -2,6 +2,8 @@
 
 #include <string_view>
 
+#include "engine/object/replaceable.h"
+
 namespace scenix {
 
 // What the pointer does to a collider, in the order in which a frame tells of it.
@@ -23,10 +25,22 @@ std::string_view GetCallbackName(ColliderPointer event) noexcept;
 // the frame's updates, also when they are disabled.
 class ColliderPointerReceiver {
  public:
+  // Calls OnColliderPointer by way of the event's callback, which scripts can replace for a class
+  // under its name (GetCallbackName).
+  void Tell(ColliderPointer event);
+
   virtual void OnColliderPointer(ColliderPointer event) = 0;
 
  protected:
   ~ColliderPointerReceiver() = default;
+
+ private:
+  template <ColliderPointer Event>
+  SCENIX_REPLACEABLE void On() {
+    OnColliderPointer(Event);
+  }
+
+  static const bool kSteps;
 };
 
 }  // namespace scenix

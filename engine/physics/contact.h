@@ -8,6 +8,7 @@
 
 #include "engine/math/math.h"
 #include "engine/object/ref.h"
+#include "engine/object/replaceable.h"
 
 namespace scenix {
 
@@ -68,12 +69,24 @@ struct Contact {
 // off ends its contacts, also when it is back by the next step; there it begins new ones.
 class ContactReceiver {
  public:
+  // Calls OnContact by way of the callback of the contact's kind, which scripts can replace for a
+  // class under its name (GetCallbackName).
+  void Tell(const Contact& contact);
+
   virtual void OnContact(const Contact& contact) = 0;
   // Asked first. Lasting contacts come in every step, so they must be asked for.
   virtual bool Hears(ContactKind kind) const { return !IsStay(kind); }
 
  protected:
   ~ContactReceiver() = default;
+
+ private:
+  template <ContactKind Kind>
+  SCENIX_REPLACEABLE void OnCollision(const std::shared_ptr<Collision>& collision);
+  template <ContactKind Kind>
+  SCENIX_REPLACEABLE void OnTrigger(Ref<AnyCollider> other);
+
+  static const bool kSteps;
 };
 
 }  // namespace scenix

@@ -234,7 +234,7 @@ void TellParty(const Touching& touching, Moment moment, float side) {
         contact.collision->contacts = {{touching.contact.point, touching.contact.normal * side}};
       }
     }
-    receiver.OnContact(contact);
+    receiver.Tell(contact);
   };
   const Ref<SceneObject> object = own.collider->GetSceneObject();
   TellReceivers<ContactReceiver>(object, tell);

@@ -61,6 +61,7 @@ void TimeItem::Cancel() {
 }
 
 void TimeItem::OnTimeTick() {
+  if (mCallback.HasEnded()) Cancel();
   if (const Action callback = mCallback) {
     ++mCallbackTick;
     callback();

@@ -66,7 +66,8 @@ class TimeItem : public IPoolable, public std::enable_shared_from_this<TimeItem>
 
 // Makes calls after a delay, on the game's scaled clock or on the real one. Delays count from the
 // clock's reading in the last update, and a call is made in the first update after it is due. An
-// error in one ends that update; the others wait for the next.
+// error in one ends that update; the others wait for the next. The calls of an ended script
+// environment are dropped.
 class Timer : public BehvSingleton<Timer> {
  public:
   using Action = TimeItem::Action;

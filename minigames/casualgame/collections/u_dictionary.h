@@ -18,7 +18,7 @@ class UDictionary : public scenix::OrderedMap<K, V> {
   std::vector<K> keyData;
   std::vector<V> valueData;
 
-  void OnBeforeSerialize() {
+  SCENIX_REPLACEABLE void OnBeforeSerialize() {
     keyData.clear();
     valueData.clear();
     for (const auto& [key, value] : *this) {
@@ -27,7 +27,7 @@ class UDictionary : public scenix::OrderedMap<K, V> {
     }
   }
   // Of two equal keys the later counts, and of lists of different lengths the shorter.
-  void OnAfterDeserialize() {
+  SCENIX_REPLACEABLE void OnAfterDeserialize() {
     this->Clear();
     for (size_t i = 0; i < std::min(keyData.size(), valueData.size()); ++i) {
       this->Set(keyData[i], valueData[i]);

@@ -2,7 +2,6 @@
 
 #include <utility>
 
-#include "engine/base/guard.h"
 #include "engine/object/register.h"
 #include "minigames/casualgame/root/delegate_mgr.h"
 #include "minigames/casualgame/root/tulm_game.h"
@@ -12,7 +11,7 @@ namespace CasualGame::lib_Pelvar::TulmG {
 using namespace scenix;
 
 void RunOnce(Event<>& actions) {
-  RaiseGuarded(std::exchange(actions, {}));
+  std::exchange(actions, {})();
 }
 
 bool TulmBehv::isEventSuber() const {

@@ -147,6 +147,8 @@ class TulmGame : public TulmBehv {
   bool _applicationIsQuitting = false;
   scenix::OrderedMap<std::string, Manager> mgrDict;
   std::vector<std::string> mgrNameList;
+  scenix::OrderedMap<Manager, bool> initDict;  // the managers that are waited for
+  static inline scenix::Event<> onInited;
 
  private:
   // False, after a log line where one is due, when the name is taken.
@@ -156,8 +158,6 @@ class TulmGame : public TulmBehv {
   static scenix::Ref<DelegateMgr> FindEventBus();
   void Quit();
 
-  static inline scenix::Event<> onInited;
-  scenix::OrderedMap<Manager, bool> initDict;  // the managers that are waited for
   scenix::Ref<DelegateMgr> delegateMgr;
   bool triedGetDelegateMgr = false;
   scenix::Ref<scenix::Camera> _mainCam;

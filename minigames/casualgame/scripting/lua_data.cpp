@@ -14,6 +14,20 @@ namespace CasualGame::lib_Pelvar {
 
 using namespace scenix;
 
+namespace {
+
+template <class T>
+bool ConvertFromString(std::string_view input, T& outValue) {
+  const std::optional<T> value = ReadShort<T>(input);
+  if constexpr (std::is_same_v<T, Color>)
+    outValue = value.value_or(kClear);
+  else
+    outValue = value.value_or(T{});
+  return value.has_value();
+}
+
+}  // namespace
+
 void LuaData::OnLoaded() {
   if (!luaBehv) luaBehv = LuaBehv::Beside(*this);
 }
@@ -67,6 +81,8 @@ void LuaData::SerializedValuesRemoveSameKey() {
   Scratch::Free(texts);
 }
 
+void LuaData::InspectorAutoUpdate() {}
+
 std::string LuaData::ValueToJson(const Value& value) {
   if (!value.IsNone() && value.GetKind() <= Value::Kind::Text) return ToText(value);
   const Value opened = value.OpenTable();
@@ -99,6 +115,34 @@ TypedValue LuaData::JsonToValue(std::string_view json, const Value& type) {
   }
 }
 
+bool LuaData::V2ConvertFromString(std::string_view input, Vector2& outValue) {
+  return ConvertFromString(input, outValue);
+}
+
+bool LuaData::V3ConvertFromString(std::string_view input, Vector3& outValue) {
+  return ConvertFromString(input, outValue);
+}
+
+bool LuaData::V4ConvertFromString(std::string_view input, Vector4& outValue) {
+  return ConvertFromString(input, outValue);
+}
+
+bool LuaData::V2IntConvertFromString(std::string_view input, Vector2Int& outValue) {
+  return ConvertFromString(input, outValue);
+}
+
+bool LuaData::V3IntConvertFromString(std::string_view input, Vector3Int& outValue) {
+  return ConvertFromString(input, outValue);
+}
+
+bool LuaData::ColorConvertFromString(std::string_view input, Color& outValue) {
+  return ConvertFromString(input, outValue);
+}
+
+bool LuaData::Color32ConvertFromString(std::string_view input, Pixel& outValue) {
+  return ConvertFromString(input, outValue);
+}
+
 std::optional<Bytes> LuaDataLoader::CustomLoader(const std::string&) {
   return std::nullopt;
 }
@@ -108,17 +152,6 @@ std::optional<Bytes> LuaDataLoader::SafeReadAllBytes(const std::string& inFile) 
 }
 
 namespace {
-
-// The result of one that fails is all zeros.
-template <class T>
-bool ConvertFromString(std::string_view input, T& outValue) {
-  const std::optional<T> value = ReadShort<T>(input);
-  if constexpr (std::is_same_v<T, Color>)
-    outValue = value.value_or(kClear);
-  else
-    outValue = value.value_or(T{});
-  return value.has_value();
-}
 
 // A plain table would pass for a vector, so these are told apart here.
 std::string ScriptValueToJson(const LuaReference& value) {
@@ -170,14 +203,15 @@ const auto kData = Register<LuaData, Component>()
                        .Method<&LuaData::SerializedValuesRemoveSameKey>()
                        .Method<&LuaData::InspectorAutoUpdate>()
                        .MethodNamed<&ScriptValueToJson>("ValueToJson")
+                       .Step<&LuaData::ValueToJson>()
                        .Method<&LuaData::JsonToValue>()
-                       .MethodNamed<&ConvertFromString<Vector2>>("V2ConvertFromString")
-                       .MethodNamed<&ConvertFromString<Vector3>>("V3ConvertFromString")
-                       .MethodNamed<&ConvertFromString<Vector4>>("V4ConvertFromString")
-                       .MethodNamed<&ConvertFromString<Vector2Int>>("V2IntConvertFromString")
-                       .MethodNamed<&ConvertFromString<Vector3Int>>("V3IntConvertFromString")
-                       .MethodNamed<&ConvertFromString<Color>>("ColorConvertFromString")
-                       .MethodNamed<&ConvertFromString<Pixel>>("Color32ConvertFromString");
+                       .Method<&LuaData::V2ConvertFromString>()
+                       .Method<&LuaData::V3ConvertFromString>()
+                       .Method<&LuaData::V4ConvertFromString>()
+                       .Method<&LuaData::V2IntConvertFromString>()
+                       .Method<&LuaData::V3IntConvertFromString>()
+                       .Method<&LuaData::ColorConvertFromString>()
+                       .Method<&LuaData::Color32ConvertFromString>();
 const bool kHandles = RegisterTypeHandles();
 
 const auto kLoader = Register<LuaDataLoader>()

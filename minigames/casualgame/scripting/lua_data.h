@@ -7,6 +7,7 @@
 
 #include "engine/lua/lua_env.h"
 #include "engine/scene/component.h"
+#include "minigames/casualgame/scripting/value_text.h"
 #include "minigames/casualgame/scripting/value_type.h"
 
 namespace CasualGame::lib_Pelvar {
@@ -48,12 +49,20 @@ class LuaData : public scenix::Component {
   void SyncToLua(const std::string& key);
   // One entry for each key: the last, in the place of the first.
   void SerializedValuesRemoveSameKey();
-  void InspectorAutoUpdate() {}
+  void InspectorAutoUpdate();  // for editing tools
 
   // Scripts have it for vectors and colours, too.
   static std::string ValueToJson(const scenix::Value& value);
   // `type` is a ValueType or a class. None, after a log line, for an enumeration.
   static TypedValue JsonToValue(std::string_view json, const scenix::Value& type);
+  // The short texts of value_text.h. What isn't one gives false and zeros.
+  static bool V2ConvertFromString(std::string_view input, scenix::Vector2& outValue);
+  static bool V3ConvertFromString(std::string_view input, scenix::Vector3& outValue);
+  static bool V4ConvertFromString(std::string_view input, scenix::Vector4& outValue);
+  static bool V2IntConvertFromString(std::string_view input, Vector2Int& outValue);
+  static bool V3IntConvertFromString(std::string_view input, Vector3Int& outValue);
+  static bool ColorConvertFromString(std::string_view input, scenix::Color& outValue);
+  static bool Color32ConvertFromString(std::string_view input, scenix::Pixel& outValue);
 
   void OnLoaded() override;
   void Awake() override;

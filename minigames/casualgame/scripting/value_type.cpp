@@ -8,6 +8,7 @@
 #include "engine/object/json.h"
 #include "engine/object/register.h"
 #include "engine/scene/stored_fields.h"
+#include "minigames/casualgame/scripting/lua_data.h"
 #include "minigames/casualgame/scripting/value_text.h"
 
 namespace CasualGame::lib_Pelvar {
@@ -64,18 +65,30 @@ Value Unwrap(std::string_view text) {
   return json[kWrapped];
 }
 
-template <class T, bool HasShortText>
+// Reads a T's short text; null for a type without one.
+template <class T>
+using Parser = bool (*)(std::string_view text, T& value);
+
+template <class T>
+bool ParsePlain(std::string_view text, T& value) {
+  const std::optional<T> read = ReadShort<T>(text);
+  if (read) value = *read;
+  return read.has_value();
+}
+
+template <class T>
 class BuiltInType final : public ValueType {
  public:
-  explicit BuiltInType(std::string name) : ValueType(std::move(name)) {}
+  BuiltInType(std::string name, Parser<T> parse) : ValueType(std::move(name)), parse_(parse) {}
 
   TypedValue Read(std::string_view text) const override {
     if constexpr (std::is_same_v<T, std::string>) return TypedValue::Of(std::string(text));
-    if constexpr (HasShortText) {
-      if (const std::optional<T> value = ReadShort<T>(text)) return TypedValue::Of(*value);
-    }
+    if (T value{}; parse_ != nullptr && parse_(text, value)) return TypedValue::Of(value);
     return TypedValue::Of(FromValue<T>(ItemsFromJson(TypeOf<T>(), Unwrap(text))));
   }
+
+ private:
+  const Parser<T> parse_;
 };
 
 class ClassType final : public ValueType {
@@ -92,35 +105,36 @@ class ClassType final : public ValueType {
   const Class& class_;
 };
 
-template <class T, bool HasShortText = true>
-std::pair<const std::string, ValueType::Handle> BuiltIn(const std::string& name) {
-  return {name, std::make_shared<BuiltInType<T, HasShortText>>(name)};
+template <class T>
+std::pair<const std::string, ValueType::Handle> BuiltIn(const std::string& name,
+                                                        Parser<T> parse = nullptr) {
+  return {name, std::make_shared<BuiltInType<T>>(name, parse)};
 }
 
 }  // namespace
 
 OrderedMap<std::string, ValueType::Handle>& ValueType::Known() {
   static OrderedMap<std::string, Handle> known = {
-      BuiltIn<std::string, false>("string"),
-      BuiltIn<bool>("bool"),
-      BuiltIn<int32_t>("int"),
-      BuiltIn<int64_t>("long"),
-      BuiltIn<float>("float"),
-      BuiltIn<double>("double"),
-      BuiltIn<Vector2>("Vector2"),
-      BuiltIn<Vector3>("Vector3"),
-      BuiltIn<Vector4>("Vector4"),
-      BuiltIn<Vector2Int>("Vector2Int"),
-      BuiltIn<Vector3Int>("Vector3Int"),
-      BuiltIn<Color>("Color"),
-      BuiltIn<Pixel>("Pixel"),
-      BuiltIn<Rect, false>("Rect"),
-      BuiltIn<Bounds, false>("Bounds"),
-      BuiltIn<ColorGradient, false>("ColorGradient"),
-      BuiltIn<std::vector<int32_t>, false>("List<int>"),
-      BuiltIn<std::vector<std::string>, false>("List<string>"),
-      BuiltIn<std::vector<Vector3>, false>("List<Vector3>"),
-      BuiltIn<std::vector<Color>, false>("List<Color>")};
+      BuiltIn<std::string>("string"),
+      BuiltIn<bool>("bool", &ParsePlain),
+      BuiltIn<int32_t>("int", &ParsePlain),
+      BuiltIn<int64_t>("long", &ParsePlain),
+      BuiltIn<float>("float", &ParsePlain),
+      BuiltIn<double>("double", &ParsePlain),
+      BuiltIn<Vector2>("Vector2", &LuaData::V2ConvertFromString),
+      BuiltIn<Vector3>("Vector3", &LuaData::V3ConvertFromString),
+      BuiltIn<Vector4>("Vector4", &LuaData::V4ConvertFromString),
+      BuiltIn<Vector2Int>("Vector2Int", &LuaData::V2IntConvertFromString),
+      BuiltIn<Vector3Int>("Vector3Int", &LuaData::V3IntConvertFromString),
+      BuiltIn<Color>("Color", &LuaData::ColorConvertFromString),
+      BuiltIn<Pixel>("Pixel", &LuaData::Color32ConvertFromString),
+      BuiltIn<Rect>("Rect"),
+      BuiltIn<Bounds>("Bounds"),
+      BuiltIn<ColorGradient>("ColorGradient"),
+      BuiltIn<std::vector<int32_t>>("List<int>"),
+      BuiltIn<std::vector<std::string>>("List<string>"),
+      BuiltIn<std::vector<Vector3>>("List<Vector3>"),
+      BuiltIn<std::vector<Color>>("List<Color>")};
   return known;
 }
 

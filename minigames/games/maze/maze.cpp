@@ -93,6 +93,13 @@ bool Maze::IsOpen(const Point& point) const {
 }
 
 PointRef Maze::FindPath(const PointRef& start, const PointRef& end, bool IsIgnoreCorner) {
+  PointRef found = Search(start, end, IsIgnoreCorner);
+  OpenList = listed_;
+  std::erase_if(OpenList, [this](const PointRef& point) { return !IsOpen(*point); });
+  return found;
+}
+
+PointRef Maze::Search(const PointRef& start, const PointRef& end, bool IsIgnoreCorner) {
   const Point& goal = Given(end);
   // By F, then by the order of listing. A point that gets a better F is entered once more.
   using Turn = std::pair<int32_t, int32_t>;
@@ -170,12 +177,6 @@ bool Maze::CanReach(const PointRef& start, int32_t x, int32_t y, bool) const {
 
 bool Maze::CanReach(int32_t x, int32_t y) const {
   return MazeArray->Has(x, y) && MazeArray->Get(x, y) == 0;
-}
-
-Points Maze::GetOpenList() const {
-  Points open = listed_;
-  std::erase_if(open, [this](const PointRef& point) { return !IsOpen(*point); });
-  return open;
 }
 
 bool MyPathNode::IsWalkable(const Value&) const {

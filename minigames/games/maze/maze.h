@@ -70,8 +70,9 @@ class Maze {
   bool CanReach(int32_t x, int32_t y) const;
 
   const std::shared_ptr<MazeCells>& GetMazeArray() const noexcept { return MazeArray; }
-  Points GetOpenList() const;
-  Points GetCloseList() const { return CloseList; }
+  // As the search has left them.
+  const Points& GetOpenList() const noexcept { return OpenList; }
+  const Points& GetCloseList() const noexcept { return CloseList; }
 
  private:
   // What the search knows of a cell.
@@ -80,6 +81,7 @@ class Maze {
     bool isClosed = false;
   };
 
+  PointRef Search(const PointRef& start, const PointRef& end, bool IsIgnoreCorner);
   // A way to `point` leads through `current`. The first is for one that is open already.
   void FoundPoint(const PointRef& current, const PointRef& point) const;
   void NotFoundPoint(const PointRef& current, const PointRef& end, const PointRef& point) const;
@@ -94,6 +96,7 @@ class Maze {
   const std::shared_ptr<MazeCells> MazeArray;
   std::vector<Visit> visits_;
   Points listed_;  // all that ever were open, in that order
+  Points OpenList;
   Points CloseList;
 };
 

@@ -76,9 +76,10 @@ template <class Slot, auto List>
 void RegisterObjectList(std::string_view slotName, std::string_view listName, const Class& type) {
   using Own = SlotOfList<Slot, List>;
   Register<Own, Slot>(slotName).template Field<&Slot::value>("value");
-  Narrowing(ClassSlot<Own>()).NarrowLastField(type);
+  Narrowing(ClassSlot<Own>(), typeid(Own)).NarrowLastField(type);
   Extend<GameLuaBehaviour>().Field<List>(listName);
-  Narrowing(ClassSlot<GameLuaBehaviour>()).NarrowLastField(ClassOf<Own>());
+  Narrowing(ClassSlot<GameLuaBehaviour>(), typeid(GameLuaBehaviour))
+      .NarrowLastField(ClassOf<Own>());
 }
 
 // A kind of engine objects of the class T. Its slots derive from those for any object.
