@@ -7,12 +7,12 @@ namespace {
 using MiniStepsTest = MiniScene;
 
 TEST_F(MiniStepsTest, AContactsCallbackIsReplacedByItsNameAndForOneClass) {
-  Place(R"([{"name": "Zone", "components": [
+  Place(R"({"name": "Zone", "components": [
               {"class": "BoxCollider", "fields": {"isTrigger": true}},
               {"class": "zerk.MiniGameBase.TriggerEnterListener"},
               {"class": "GameLuaBehaviour", "fields": {"isStaticType": false}}]},
             {"name": "Ball", "components": [
-              {"class": "SphereCollider"}, {"class": "Body", "fields": {"isKinematic": true}}]}])");
+              {"class": "SphereCollider"}, {"class": "Body", "fields": {"isKinematic": true}}]})");
   Lua(R"(
     Find("Zone", CS.GameLuaBehaviour):BindLuaTable(Noting("zone", "OnTriggerEnter"))
     Base.TriggerEnterListener.Get(Find "Zone"):Register(function() Note "listener" end)
@@ -50,9 +50,9 @@ TEST_F(MiniStepsTest, StoredTextsAreReadByTheNamedParsers) {
   Lua(R"(
     local Data = Pelvar.LuaData
     hotfix(Data, "V3ConvertFromString", function() return true, {7, 8, 9} end)
-    Same(Data.JsonToValue("(1, 2, 3)", Data.V3Type).y, 8)
+    Same(Data.JsonToValue('(1, 2, 3)', Data.V3Type).y, 8)
     hotfix(Data, "V3ConvertFromString", nil)
-    Same(Data.JsonToValue("(1, 2, 3)", Data.V3Type).y, 2))");
+    Same(Data.JsonToValue('(1, 2, 3)', Data.V3Type).y, 2))");
 }
 
 TEST_F(MiniStepsTest, ASingletonsStepsAreThoseOfItsOwnClass) {

@@ -50,7 +50,8 @@ namespace {
 using Items = std::vector<LuaReference>;
 using Weigh = Delegate<int32_t(const LuaReference&)>;
 
-std::optional<Items> ScriptRandomList(Items list, int32_t count, const Weigh& weightFunc) {
+SCENIX_REPLACEABLE std::optional<Items> ScriptRandomList(Items list, int32_t count,
+                                                         const Weigh& weightFunc) {
   const auto chosen =
       RandomHelper::GetRandomList(std::make_shared<Items>(std::move(list)), count, weightFunc);
   return chosen == nullptr ? std::nullopt : std::optional(*chosen);

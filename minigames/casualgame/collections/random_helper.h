@@ -7,6 +7,8 @@
 #include <ranges>
 #include <vector>
 
+#include "engine/object/replaceable.h"
+
 namespace CasualGame::lib_Pelvar {
 
 // Choices by weight. The functions that give weights are asked twice for each element.
@@ -47,9 +49,8 @@ class RandomHelper {
 
   // One item, by its weight plus `add`. The default value when none of these is above 0.
   template <std::ranges::forward_range Items, class WeightSelector>
-  static std::ranges::range_value_t<Items> WeightRandom(const Items& items,
-                                                        const WeightSelector& weightSelector,
-                                                        int32_t add = 0) {
+  SCENIX_REPLACEABLE static std::ranges::range_value_t<Items> WeightRandom(
+      const Items& items, const WeightSelector& weightSelector, int32_t add = 0) {
     const auto weightOf = [&](const auto& item) {
       return std::max<int64_t>(0, int64_t{weightSelector(item)} + add);
     };

@@ -190,7 +190,9 @@ const auto kCells = Register<MazeCells>()
                         .Property<&MazeCells::GetWidth>("width")
                         .Property<&MazeCells::GetHeight>("height")
                         .Method<&MazeCells::Get>()
-                        .Method<&MazeCells::Set>();
+                        .NoSlot()
+                        .Method<&MazeCells::Set>()
+                        .NoSlot();
 
 const auto kPoint = Register<Point>()
                         .Constructor<int32_t, int32_t>()
@@ -215,6 +217,7 @@ const auto kHelper =
         .Method<&ListHelper::Add>()
         .Method<&ListHelper::MinPoint>()
         .Method<&NewList>()
+        .NoSlot()
         .Extensions();
 
 const auto kMaze =

@@ -106,6 +106,8 @@ TEST_F(LuaBehavioursTest, EachKindOfSlotTakesOnlyObjectsOfItsClass) {
          Fails(function() slot.value = hero end, "Transform")
          Fails(function() spots.value = {hero} end, "Transform")
          Fails(function() hero.ButtonObj = {slot} end, "InjectionButton")
+         Fails(function() hero.ButtonObj:Add(hero.TransformObj[1]) end, "InjectionButton")
+         Fails(function() hero.TransformObj[1].value = hero end, "Transform")
          hero.TransformObj = {hero.TransformObj[1], slot}
          hero.isInit = false; hero:Awake()
          Same(hero.TransformObjDic.me, hero.transform); Same(hero.TransformObjDic.spot, hero.transform))");
