@@ -7,9 +7,15 @@
 // How mini-games find and call the functions of script tables.
 namespace zerk {
 
-// Empty when there is no such function, or no table. A dotted path reaches into inner tables.
+// False for none, and once its environment has ended: a mini-game's objects may outlive its
+// scripts.
+inline bool IsLive(const scenix::LuaReference& value) noexcept {
+  return value.GetEnvironment() != nullptr;
+}
+
+// Empty when there is no such function, or no live table. A dotted path reaches into inner tables.
 inline scenix::LuaFunction FindFunction(const scenix::LuaTable& table, std::string_view path) {
-  if (!table) return {};
+  if (!IsLive(table)) return {};
   return table.GetByPath<scenix::LuaFunction>(path).value_or(scenix::LuaFunction());
 }
 

@@ -29,11 +29,13 @@ void LuaContainer::BindLuaGameObject(const std::shared_ptr<ILuaGameObject>& obje
   luaGameObject = object;
 }
 
-void LuaContainer::Forward(void (ILuaGameObject::*callback)()) const {
+void LuaContainer::Forward(void (ILuaGameObject::*callback)()) try {
   if (const auto object = luaGameObject) ((*object).*callback)();
+} catch (const ScriptEnded&) {
+  luaGameObject = nullptr;
 }
 
-void LuaContainer::ForwardQuietly(void (ILuaGameObject::*callback)()) const noexcept try {
+void LuaContainer::ForwardQuietly(void (ILuaGameObject::*callback)()) noexcept try {
   Forward(callback);
 } catch (const std::exception&) {
 }

@@ -19,8 +19,8 @@ class ILuaGameObject {
   virtual void OnDestroy() = 0;
 };
 
-// Hands its callbacks on. Errors of OnDisable and OnDestroy are dropped: the environment of the
-// script may have ended first.
+// Hands its callbacks on. Errors of OnDisable and OnDestroy are dropped, and so is a table whose
+// environment has ended.
 class LuaContainer : public scenix::Component {
  public:
   std::shared_ptr<ILuaGameObject> luaGameObject;
@@ -35,8 +35,8 @@ class LuaContainer : public scenix::Component {
   void OnDestroy() override;
 
  private:
-  void Forward(void (ILuaGameObject::*callback)()) const;
-  void ForwardQuietly(void (ILuaGameObject::*callback)()) const noexcept;
+  void Forward(void (ILuaGameObject::*callback)());
+  void ForwardQuietly(void (ILuaGameObject::*callback)()) noexcept;
 };
 
 // Components of an object, or of its child at a path, for scripts. Absent without such a child.

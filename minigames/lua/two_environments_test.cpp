@@ -49,5 +49,26 @@ TEST_F(TwoEnvironments, ListenersChangeTheParameterUntilTheirEnvironmentEnds) {
   EXPECT_THAT(TakeProblems(), testing::IsEmpty());
 }
 
+TEST_F(TwoEnvironments, WhatOutlivesItsScriptsIsQuiet) {
+  Lua(R"(local calls = {count = 0}
+         vm:SafeDoString([[return function(calls)
+           local function Count() calls.count = calls.count + 1 end
+           local Base, object = CS.zerk.MiniGameBase, CS.scenix.SceneObject.Create "Toy"
+           local script = {Update = Count, FixedUpdate = Count, LateUpdate = Count, OnEnable = Count}
+           Base.GameObjectComs.AddOrGetLuaContainer(object):BindLuaGameObject(script)
+           local driven = object:AddComponent(CS.GameLuaBehaviour)
+           driven.isStaticType, driven.isUpdate, driven.isLateUpdate = false, true, true
+           driven:BindLuaTable(script)
+           CS.hxsquadsally.BehvAgent.Instance:BindLua(script)
+           Base.Timer.Instance:Post2Scale(Count, 0, -1)
+         end]])[1](calls)
+         counted = calls)");
+  Frames(2);
+  Lua("assert(counted.count >= 12) counted.count = 0 vm:Restart()");
+  Frames(3);
+  Lua("Same(counted.count, 0)");
+  EXPECT_THAT(TakeProblems(), testing::IsEmpty());
+}
+
 }  // namespace
 }  // namespace zerk

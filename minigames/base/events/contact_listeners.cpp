@@ -4,6 +4,7 @@
 
 #include "engine/base/log.h"
 #include "engine/object/register.h"
+#include "minigames/base/script_table.h"
 
 namespace zerk::MiniGameBase {
 
@@ -27,7 +28,7 @@ void CollisionTriggerListener::RemoveAll() {
 }
 
 void CollisionTriggerListener::OnContact(const Contact& contact) {
-  if (contact.kind != ContactKind::TriggerEnter || !_onTriggerEnter) return;
+  if (contact.kind != ContactKind::TriggerEnter || !IsLive(_onTriggerEnter)) return;
   try {
     LuaFunction(_onTriggerEnter).Call(contact.other);
   } catch (const Error& error) {

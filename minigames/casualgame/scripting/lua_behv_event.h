@@ -4,6 +4,7 @@
 
 #include "engine/draw/camera.h"
 #include "engine/lua/lua_env.h"
+#include "minigames/base/script_table.h"
 #include "minigames/casualgame/scripting/lua_behv.h"
 
 namespace CasualGame::lib_Pelvar {
@@ -29,7 +30,7 @@ class LuaBehvEvent : public scenix::Component {
   // By value, as the function may bind again.
   template <class... A>
   void Call(scenix::LuaFunction function, const A&... arguments) const {
-    if (function) function.Call(luaComp, arguments...);
+    if (zerk::IsLive(function)) function.Call(luaComp, arguments...);
   }
 
   scenix::LuaTable luaComp;

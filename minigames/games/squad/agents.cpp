@@ -26,6 +26,7 @@ void BehvAgent::Destroy() {
 }
 
 void BehvAgent::Update() {
+  if (UpdateFunc.HasEnded()) UpdateFunc = nullptr;
   if (const auto update = UpdateFunc) update(Time::Delta());
 }
 

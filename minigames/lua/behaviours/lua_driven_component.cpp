@@ -45,7 +45,7 @@ LuaTable LuaDrivenComponent::GetBindLuaTable() const {
 
 void LuaDrivenComponent::CallLuaFunction(const std::string& funtionName) {
   if (!isStaticType) return Call(FindFunction(curLuaTable, funtionName));
-  if (!luaTable) return;
+  if (!zerk::IsLive(luaTable)) return;
   if (const auto table = luaTable.Get<LuaTable>(AwakeStartLuaSrcName)) {
     Call(FindFunction(*table, funtionName));
   }
@@ -75,7 +75,7 @@ void LuaDrivenComponent::Forward(Callback callback) {
 
 // By value, as the function may bind another table.
 void LuaDrivenComponent::Call(LuaFunction function) {
-  if (!function) return;
+  if (!zerk::IsLive(function)) return;
   const Ref<Component> self = this;
   if (isStaticType)
     function.Call(self);

@@ -8,6 +8,7 @@
 #include "engine/physics/colliders.h"
 #include "engine/physics/contact.h"
 #include "engine/scene/component.h"
+#include "minigames/base/script_table.h"
 
 namespace global {
 
@@ -18,7 +19,8 @@ namespace global {
 //   instance   to the bound table's function of that name, with the table and the component
 //
 // For a contact that begins or ends, the other collider or the collision comes second. A missing
-// function or table is passed over. Errors of scripts reach the caller.
+// function or table is passed over, as is one whose environment has ended. Errors of scripts reach
+// the caller.
 class LuaDrivenComponent : public scenix::Component, public scenix::ContactReceiver {
  public:
   bool isStaticType = true;
@@ -94,7 +96,7 @@ class LuaDrivenComponent : public scenix::Component, public scenix::ContactRecei
 template <class First>
 void CallForContact(scenix::LuaFunction function, const First& first,
                     const scenix::Contact& contact) {
-  if (!function) return;
+  if (!zerk::IsLive(function)) return;
   if (contact.collision)
     function.Call(first, contact.collision);
   else

@@ -74,7 +74,7 @@ void LanguageMgr::Parsing(const std::string& s, const std::string& t) {
   }
   IsDone = true;
   std::erase_if(cbList, [](const Waiting& waiting) {
-    return waiting.label.GetInstanceId() != 0 && !waiting.label;
+    return waiting.call.HasEnded() || (waiting.label.GetInstanceId() != 0 && !waiting.label);
   });
   for (const Waiting& waiting : std::vector(cbList)) waiting.call();
 }

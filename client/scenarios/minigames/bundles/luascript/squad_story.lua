@@ -24,6 +24,7 @@ local function CheckManagers(root)
 end
 
 return function()
+  engine.SceneObject.Find "MainLoop":KeepAcrossScenes()  -- which calls the scripts
   local texts
   for _ = 1, 2 do
     local play
