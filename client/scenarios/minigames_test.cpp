@@ -16,7 +16,8 @@ void ExpectTwoPlays(const std::string& story, int bundles) {
   EXPECT_TRUE(scenario.Play({{"story", story}}));
   const std::vector<std::string> requests = scenario.TakeRequests();
   const auto count = [&](std::string_view start) {
-    return std::ranges::count_if(requests, [&](const auto& path) { return path.starts_with(start); });
+    return std::ranges::count_if(requests,
+                                 [&](const auto& path) { return path.starts_with(start); });
   };
   EXPECT_EQ(count("/minigames/SorvelPreloadEnter_minigame_manifest_1.json"), 2);
   EXPECT_EQ(count("/minigames/AssetBundles/WebGL/"), bundles);

@@ -19,10 +19,11 @@ end
 
 function hero:Update()
   local target = Squad.LookAtTargetSystem.Instance:GetSoldierTarget(self.transform)
-  if not target or self.shot and self.shot.activeSelf then return end
-  local way = #play.shots == 0 and CS.scenix.Vector3(0, 1, 0) or target.position.normalized
+  if not target or self.shot and self.shot.activeInHierarchy then return end
+  if Pelvar.LuaBehvExt.GetLuaComp(target, "enemy").health == 0 then return end  -- just fallen
+  local way = #play.shots == 0 and {0, 6, 0} or target.position
   self.shot = TulmGame.PoolObject("bullet")
-  self.bullets:RegisterBullet(self.shot.transform, 15, way)
+  self.bullets:RegisterBullet(self.shot.transform, 1, way)
   table.insert(play.shots, self.shot)
 end
 

@@ -43,7 +43,9 @@ return function()
 
     -- Each went back once: a second return would have destroyed it.
     scenario.Wait(2)
-    for _, shot in ipairs(play.shots) do scenario.Equal(shot.activeSelf, false, "a bullet's flag") end
+    for _, shot in ipairs(play.shots) do
+      scenario.Equal(shot.transform.parent.name, "Spare", "a bullet's place")
+    end
 
     -- The scene outlives its preloader, and so do its assets.
     texts = texts or Pelvar.TulmLocalizeMgr._Instance.LanguageCsv
