@@ -134,38 +134,11 @@ void Recorder::Clear() {
 
 namespace {
 
-// Scripts see a set as a list.
-using Listed = std::vector<std::string>;
-using ListedByVersion = scenix::OrderedMap<int32_t, Listed>;
-
-Listed GetAll() {
-  return {Recorder::FinishFilesHashSet.begin(), Recorder::FinishFilesHashSet.end()};
-}
-
-void SetAll(const Listed& paths) {
-  Recorder::FinishFilesHashSet = {paths.begin(), paths.end()};
-}
-
-ListedByVersion GetByVersion() {
-  ListedByVersion all;
-  for (const auto& [version, paths] : Recorder::VerFinishFilesDic) {
-    all.Set(version, {paths.begin(), paths.end()});
-  }
-  return all;
-}
-
-void SetByVersion(const ListedByVersion& all) {
-  Recorder::VerFinishFilesDic.clear();
-  for (const auto& [version, paths] : all) {
-    Recorder::VerFinishFilesDic[version] = {paths.begin(), paths.end()};
-  }
-}
-
 const auto kRecorder = scenix::Register<Recorder>()
                            .Field<&Recorder::FinishFileRecorderName>()
                            .Field<&Recorder::ServerRecordWriter>()
-                           .Property<&GetByVersion, &SetByVersion>("VerFinishFilesDic")
-                           .Property<&GetAll, &SetAll>("FinishFilesHashSet")
+                           .Field<&Recorder::VerFinishFilesDic>()
+                           .Field<&Recorder::FinishFilesHashSet>()
                            .Method<&Recorder::AddFile>()
                            .Method<&Recorder::AddFiles>()
                            .Method<&Recorder::IsInRecord>()
