@@ -75,29 +75,34 @@ pairs = Walker(pairs, "__pairs", MapPairs)
 ipairs = Walker(ipairs, "__ipairs", function(map) return NumberedStep, map, 0 end)
 
 -- `next` may be given a key that was taken out meanwhile, so it goes by the keys that the map had
--- at the walk's second step. The first one, which often only asks whether there is any, is cheap.
--- What is kept refers to no view, which would then never end; the latest map is held for scripts
--- that ask its owner for it at each step.
+-- at the walk's second step. The first one, which often only asks whether there is any, is cheap:
+-- it notes that whoever comes with its key has begun anew. What is kept refers to no view, which
+-- would then never end; the latest map is held for scripts that ask its owner for it at each step.
 local walks, latest = setmetatable({}, {__mode = "k"})
+
+local function Begin(walk, map, key)
+  local keys, places = native.Keys(map), {}
+  for i = 1, #keys do places[keys[i]] = i end
+  -- Of a record each copy is another value, so that a first one isn't found.
+  local place = key == nil and 0 or places[key] or walk.hasBegun and 1
+  if not place then error("invalid key to 'next'", 0) end
+  walk.keys, walk.places, walk.firsts, walk.hasBegun = keys, places, {}, false
+  return place
+end
 
 local function NextEntry(map, key)
   if Count(map) == 0 then return nil end
-  local walk = walks[map] or {}
+  local walk = walks[map] or {places = {}, firsts = {}}
   walks[map], latest = walk, map
-  if key == nil then
-    walk.first = native.FirstKey(map)
-    local item = Get(map, walk.first)
-    if item ~= nil then return walk.first, item end
+  local place = not walk.firsts[key] and walk.places[key]
+  if not place and (key == nil or walk.hasBegun and not ContainsKey(map, key)) then
+    local first = native.FirstKey(map)
+    local item = Get(map, first)
+    if walk.places[first] then walk.firsts[first] = true end
+    key, walk.hasBegun = nil, true
+    if item ~= nil then return first, item end
   end
-  local place = walk.places and not rawequal(key, walk.first) and walk.places[key]
-  if not place then
-    walk.keys, walk.places = native.Keys(map), {}
-    for i = 1, #walk.keys do walk.places[walk.keys[i]] = i end
-    place = key == nil and 0 or walk.places[key]
-    if not place and walk.first == nil then error("invalid key to 'next'", 0) end
-    -- A first key: it has been taken out, or is a record, of which each copy is another value.
-    place, walk.first = place or ContainsKey(map, key) and 1 or 0, nil
-  end
+  place = place or Begin(walk, map, key)
   local found, item = EntryAfter(map, walk.keys, place)
   if found then return walk.keys[found], item end
   walks[map], latest = nil, nil

@@ -330,6 +330,7 @@ TEST_F(Views, MapsAreAlikeWhetherViewedOrShared) {
       Fails("the key a is there already", map.Add, map, "a", 5)
       Fails("expected list, got map", table.insert, map, 1)
       Fails("invalid key", next, map, "x")
+      assert(next(map, (next(map))) == "a")  -- a walk that is given up
       assert(map:Remove "c" and not map:Remove "c")
       map.Count = 7 map.Clear = 8
       assert(map.Count == 7 and map.Clear == 8 and #map == 4)
