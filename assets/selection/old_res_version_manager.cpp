@@ -368,7 +368,7 @@ const auto kOldResVersionManager =
         .Method<&M::SetIsOpenOldResVersion>()
         .Method<&M::SetIsSaveHashRemoteVirtual>()
         .Method<&M::SetIsEnableSafetySaveHash>()
-        .Method<&M::CreateHashRemoteVirtualOfCurrentDownLoad>()
+        .Method<&M::CreateHashRemoteVirtualOfCurrentDownLoad>(scenix::Value())
         .Method<&M::CreateHashRemoteFileVirtual>()
         .Method<&M::SaveHashFileTxtBy>()
         .Method<&M::SaveHashJsonFileSafely>()
@@ -379,7 +379,7 @@ const auto kOldResVersionManager =
         .Method<&M::DisplayDictionary>()
         .Method<&M::GetNowHashRemote>()
         .Method<&M::GetPathTypeBy>()
-        .Method<&M::SaveHashFileTxtByThread>()
+        .Method<&M::SaveHashFileTxtByThread>(scenix::Value())
         .Method<&M::SaveHashFileTxtComplete>()
         .Property<+[] { return M::isEnableSafetySaveHash.load(); }, &M::SetIsEnableSafetySaveHash>(
             "isEnableSafetySaveHash")

@@ -64,17 +64,20 @@ class OldResVersionManager : public IStaticCleanup {
     Callback completeForLuaAction;
   };
 
-  // Saves in the background; the callbacks come on the main thread, and only after success.
+  // Saves in the background; the callbacks come on the main thread, and only after success. With a
+  // `wholeList`, that of another version, its bundles and marks are saved and none of the running
+  // one.
   static void CreateHashRemoteVirtualOfCurrentDownLoad(
       const std::string& tag, bool isBgDownNewResVersion, const std::string& resUrl,
       const Entries& newReslist, bool useNewReslist, const Callback& completeForLuaAction,
-      const std::string& hashFileSavePath);
+      const std::string& hashFileSavePath, const List& wholeList = nullptr);
   static void SaveHashFileTxtByThread(const std::string& hashFileSavePath,
                                       const Entries& newReslist, bool useNewReslist,
                                       int32_t currentResVersion, const std::string& tag,
                                       bool isBgDownNewResVersion, const std::string& remoteFileUrl,
                                       const SaveCallback& completeAction,
-                                      const Callback& completeForLuaAction);
+                                      const Callback& completeForLuaAction,
+                                      const List& wholeList = nullptr);
   static void SaveHashFileTxtComplete(const std::shared_ptr<SaveHashFileParam>& param);
   static List CreateHashRemoteFileVirtual(const Entries& newReslist);
   static void SaveHashFileTxtBy(const std::string& savePath, const List& hashFile,

@@ -13,6 +13,7 @@
 
 #include "assets/bundles/asset_bundle_manager.h"
 #include "assets/download/background_thread.h"
+#include "assets/download/bg_download_file_mgr.h"
 #include "assets/selection/old_res_version_manager.h"
 #include "engine/base/error.h"
 #include "engine/base/file.h"
@@ -37,15 +38,15 @@ using Type = M::FILE_PATH_TYPE;
 constexpr char kPreloadTag[] = "newVersion_res_load__preload";
 constexpr char kSplitServerTag[] = "split_server_res_download";
 
-// The lists in use at one moment, in the order in which bundles are looked for. Their entries can
-// be read on any thread.
+// A version's list, and the local ones at one moment, in the order in which bundles are looked for.
+// Their entries can be read on any thread.
 struct Lists {
   M::List remote = AssetBundleManager::GetHashRemote();
-  std::array<std::pair<M::List, Type>, 4> places{
+  std::array<std::pair<M::List, Type>, 3> places{
       {{AssetBundleManager::GetHashCaching(), Type::NEW_CACHING},
        {AssetBundleManager::hashStreamingAssets, Type::STREAMING_ASSETS},
-       {AssetBundleManager::hashPersistent, Type::PERSISTENT},
-       {remote, Type::REMOTE}}};
+       {AssetBundleManager::hashPersistent, Type::PERSISTENT}}};
+  std::string cache = AssetBundleManager::GetHttpDownloadingPath();
 
   Type PlaceOf(const std::string& name) const {
     const std::string sum = remote ? remote->GetCheckSumStr(name) : "0";
@@ -53,7 +54,15 @@ struct Lists {
     for (const auto& [list, type] : places) {
       if (list && list->GetCheckSumStr(name) == sum) return type;
     }
-    return Type::INVALID;
+    return IsDownloadedAhead(name) ? Type::NEW_CACHING : Type::REMOTE;
+  }
+
+  // What scripts fetch for a version lies in the cache, but isn't in the cache's list.
+  bool IsDownloadedAhead(const std::string& name) const {
+    const std::string folder = BgDownloadFileMgr::GetHashFolder(remote->GetHash(name));
+    std::error_code missing;
+    const uintmax_t size = fs::file_size(cache + name + "/" + folder + "/__data", missing);
+    return !missing && std::cmp_equal(size, remote->GetSize(name));
   }
 };
 
@@ -111,7 +120,8 @@ void M::CreateHashRemoteVirtualOfCurrentDownLoad(const std::string& tag, bool is
                                                  const std::string& resUrl,
                                                  const Entries& newReslist, bool useNewReslist,
                                                  const Callback& completeForLuaAction,
-                                                 const std::string& hashFileSavePath) {
+                                                 const std::string& hashFileSavePath,
+                                                 const List& wholeList) {
   if (!isSaveHashRemoteVirtual) return;
   const std::string url = resUrl.empty() ? AssetBundleManager::file_url.value_or("") : resUrl;
   int32_t version = streamingLocalFilesVer;
@@ -128,7 +138,7 @@ void M::CreateHashRemoteVirtualOfCurrentDownLoad(const std::string& tag, bool is
                                      scenix::Format(hashRemoteVirtualFileName, version)
                                : hashFileSavePath;
   SaveHashFileTxtByThread(path, newReslist, useNewReslist, version, tag, isBgDownNewResVersion, url,
-                          &M::SaveHashFileTxtComplete, completeForLuaAction);
+                          &M::SaveHashFileTxtComplete, completeForLuaAction, wholeList);
 }
 
 void M::SaveHashFileTxtByThread(const std::string& hashFileSavePath, const Entries& newReslist,
@@ -136,7 +146,7 @@ void M::SaveHashFileTxtByThread(const std::string& hashFileSavePath, const Entri
                                 const std::string& tag, bool isBgDownNewResVersion,
                                 const std::string& remoteFileUrl,
                                 const SaveCallback& completeAction,
-                                const Callback& completeForLuaAction) {
+                                const Callback& completeForLuaAction, const List& wholeList) {
   if (!completeAction || hashFileSavePath.empty()) return;
   const auto param = std::make_shared<SaveHashFileParam>(
       SaveHashFileParam{currentResVersion, tag, isBgDownNewResVersion, remoteFileUrl,
@@ -152,7 +162,7 @@ void M::SaveHashFileTxtByThread(const std::string& hashFileSavePath, const Entri
     param->completeAction(param);
     if (param->completeForLuaAction) param->completeForLuaAction();
   };
-  const Lists lists;
+  const Lists lists = wholeList ? Lists{wholeList} : Lists();
   const auto save = [param, lists, built = TakeMarks(lists.remote), isEnded, complete] {
     try {
       AddBundles(*built, lists, param->newReslist);

@@ -19,7 +19,6 @@
 namespace Druv::Res {
 
 using Base::AssetBundleManager;
-using Base::hashCheck;
 using Base::OldResVersionManager;
 using Checker = SplitServerHashChecker;
 using scenix::Given;
@@ -86,30 +85,23 @@ class TaskBuilder {
   VersionTask built_;
 };
 
-hashCheck::TextLists EntriesOf(const hashCheck& list, const FileTasks* tasks) {
-  if (tasks == nullptr) return list.GetList().value();
-  hashCheck::TextLists entries;
-  for (const FileTask& task : *tasks) {
-    if (auto entry = list.Get(Given(task).abName)) entries.Set(task->abName, std::move(*entry));
-  }
-  return entries;
-}
-
+// The tasks aren't all that differs from the running version: a changed bundle that the package or
+// the cache has already is no task.
 void SaveAsVersion(const Checker::List& list, const std::string& remoteFileUrl,
-                   const std::string& savePath, const FileTasks* tasks, bool loggedFlag,
+                   const std::string& savePath, bool isAll, bool loggedFlag,
                    const Checker::Action& onFinish, const Checker::Action& onError) {
   bool isFail = false;
   try {
-    const hashCheck::TextLists entries = EntriesOf(Given(list), tasks);
+    if (!HasEntries(list)) throw scenix::Error("there is no list to save");
     AssetBundleManager::TrackEvent("split_ser_save_hash_remote_vir_start",
                                    {{"tag", Checker::HashRemoteVirSaveTag},
                                     {"savePath", savePath},
                                     {"remoteFileUrl", remoteFileUrl},
-                                    {"isAll", tasks == nullptr}});
+                                    {"isAll", isAll}});
     SplitLog::LogWarning(1, "SaveHashRemoteVir, remoteFileUrl:{0}, {1}, {2}", remoteFileUrl,
                          savePath, loggedFlag);
     OldResVersionManager::CreateHashRemoteVirtualOfCurrentDownLoad(
-        Checker::HashRemoteVirSaveTag, true, remoteFileUrl, entries, false, onFinish, savePath);
+        Checker::HashRemoteVirSaveTag, true, remoteFileUrl, {}, false, onFinish, savePath, list);
   } catch (const std::exception& error) {
     isFail = true;
     SplitLog::LogWarning(0, "SaveHashRemoteVirtualFile error Exception: {0}", error.what());
@@ -240,8 +232,8 @@ void Checker::GetVersionTaskDicAsync(const List& hashRemote, int32_t version, bo
 void Checker::SaveHashRemoteVirtualFile(const List& hashRemote, const std::string& remoteFileUrl,
                                         const std::string& savePath, const Version& versionTask,
                                         const Action& onFinish, const Action& onError) {
-  const auto tasks = versionTask ? versionTask->taskList : nullptr;
-  SaveAsVersion(hashRemote, remoteFileUrl, savePath, tasks.get(), versionTask != nullptr, onFinish,
+  const bool isAll = !versionTask || !versionTask->taskList;
+  SaveAsVersion(hashRemote, remoteFileUrl, savePath, isAll, versionTask != nullptr, onFinish,
                 onError);
 }
 
@@ -249,8 +241,8 @@ void Checker::SaveHashRemoteVirtualFileWithDic(const List& hashRemote,
                                                const std::string& remoteFileUrl,
                                                const std::string& savePath, const Value& dic,
                                                const Action& onFinish, const Action& onError) {
-  const auto tasks = VersionTask::Of(dic).taskList;
-  SaveAsVersion(hashRemote, remoteFileUrl, savePath, tasks.get(), !tasks, onFinish, onError);
+  const bool isAll = !VersionTask::Of(dic).taskList;
+  SaveAsVersion(hashRemote, remoteFileUrl, savePath, isAll, isAll, onFinish, onError);
 }
 
 std::vector<int32_t> Checker::GetHashRemoteVirtualVerList(const std::string& seMark) {

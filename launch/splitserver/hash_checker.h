@@ -63,8 +63,9 @@ class SplitServerHashChecker {
   static void GetVersionTaskDicAsync(const List& hashRemote, int32_t version, bool addLangRes,
                                      const Callback& callback, const Action& onError);
 
-  // The entries of the tasks, or without any list of tasks all. `onFinish` comes when the file is
-  // written, and never while the saving of versions is switched off.
+  // Saves every entry of the list, whatever the tasks, each with the place where its bundle lies
+  // now. `onFinish` comes when the file is written, and never while the saving of versions is
+  // switched off.
   static void SaveHashRemoteVirtualFile(const List& hashRemote, const std::string& remoteFileUrl,
                                         const std::string& savePath, const Version& versionTask,
                                         const Action& onFinish, const Action& onError);

@@ -26,16 +26,25 @@ end
 
 local upgrade = {}
 
+-- A global, as it must outlive the restart. The client may decline a version that was fetched, when
+-- the operators have withdrawn it: then starting over once more wouldn't help.
+versionFetched = versionFetched or 0
+
 function upgrade.Check()
   local version = Versions.remoteFilesUrlVer
-  print("the resources have version " .. Versions.currentOldResVersion)
-  if version <= Versions.currentOldResVersion then return end
+  -- With "is_open_old_res_version" off the client has taken the server's list by itself.
+  local running = Versions.IS_OLD_RES_VERSION and Versions.currentOldResVersion or version
+  print("the resources have version " .. running)
+  if version <= running or version == versionFetched then return end
   local url = CS.AssetsUpdator.UpdateConfig["files_url"]
   Res.SplitServerConfigMgr.RequestRemoteFiles(url, version, SECONDS, function(list)
     Res.SplitServerHashChecker.GetVersionTaskAsync(list, version, true, function(work)
       print("version " .. version .. " needs " .. work.fileCount .. " files")
       Download(list, work, function()
-        Res.SplitServerHashChecker.SaveHashRemoteVirtualFile(list, url, "", work, restart, nil)
+        Res.SplitServerHashChecker.SaveHashRemoteVirtualFile(list, url, "", work, function()
+          versionFetched = version
+          restart()
+        end, nil)
       end)
     end, function() print "the server's list can't be had" end)
   end)
