@@ -15,6 +15,7 @@
 #include "engine/base/log.h"
 #include "engine/base/text.h"
 #include "engine/device/device.h"
+#include "engine/object/json.h"
 
 namespace Druv::Base {
 
@@ -98,12 +99,14 @@ Routine AssetBundleManager::FetchServerUpdate(std::shared_ptr<UpdateInfo> local,
     StartUp::TrackFetch("update_config_start", url, i);
     const auto request = StartUp::Get(url, GetTimeout(i));
     co_await request;
-    if (StartUp::IsGood(*request)) {
+    if (StartUp::IsGood(*request) &&
+        IsUpdateFile(scenix::TryParseJson(request->GetText()).value_or(scenix::Value()))) {
       serverUpdateJson = request->GetText();
       StartUp::TrackFetch("update_config_finish", url, i);
       co_return;
     }
-    Log::Error("Remote UpdateJson times-{0}: {1}{2}", i, url, request->GetError().value_or(""));
+    Log::Error("Remote UpdateJson times-{0}: {1}{2}", i, url,
+               request->GetError().value_or(" gave no update file"));
     StartUp::TrackFetch("update_config_error", url, i, request.get());
     if (i == attempts - 1 && !s_IsLocalReviewing) co_return;
     StartUp::Step("ABM:remote_update_jsonFail-" + scenix::ToText(i));

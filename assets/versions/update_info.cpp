@@ -82,6 +82,11 @@ std::shared_ptr<UpdateInfo> UpdateInfo::FromJson(std::string_view json) {
   return info;
 }
 
+bool IsUpdateFile(const scenix::Value& document) {
+  const std::string* const filesUrl = document["files_url"].AsText();
+  return filesUrl != nullptr && !filesUrl->empty();
+}
+
 std::string UpdateFileKey() {
   return Common::AlgorithmUtils::HashUtf8MD5(
       GameConfig::TryGetString("UPDATE_CONFIG_PASS_PHRASE").value_or(""));

@@ -9,6 +9,7 @@
 
 #include "engine/base/bytes.h"
 #include "engine/base/ordered_map.h"
+#include "engine/object/value.h"
 
 namespace Druv::Base {
 
@@ -40,6 +41,10 @@ class UpdateInfo {
   // Throws Error for what isn't JSON or has a value of the wrong kind. Unknown keys are ignored.
   static std::shared_ptr<UpdateInfo> FromJson(std::string_view json);
 };
+
+// Gateways and login pages answer with JSON objects too. Only one that names a file list is an
+// update file.
+bool IsUpdateFile(const scenix::Value& document);
 
 // The encrypted form, in which the document is stored under a name that doesn't tell what it is.
 // `fileName` is part of the key. Decrypting throws Error for a wrong name or a damaged file.

@@ -4,6 +4,7 @@
 #include "engine/base/numbers.h"
 #include "engine/base/text.h"
 #include "engine/object/json.h"
+#include "engine/web/web_request.h"
 #include "platform/utility/utility.h"
 
 namespace Launch {
@@ -26,6 +27,15 @@ std::string WithNumbersOnly(std::string_view version) {
 
 std::string ReadText(const std::string& path) {
   return scenix::DecodeText(scenix::ReadFile(path));
+}
+
+bool IsFileStatus(int64_t status) {
+  return status == 200 || status == 206;
+}
+
+std::optional<std::string> WhyNoFile(const scenix::WebRequest& request) {
+  if (request.GetError() || IsFileStatus(request.GetStatus())) return request.GetError();
+  return "HTTP status " + scenix::ToText(request.GetStatus());
 }
 
 std::shared_ptr<scenix::ValueMap> ParseMap(std::string_view text) {

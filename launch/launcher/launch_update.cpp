@@ -35,6 +35,10 @@ std::string FingerprintOf(const std::shared_ptr<LaunchFiles>& list) {
                                      Utils::ToJson(scenix::ToValue(list)));
 }
 
+bool IsBroken(const std::shared_ptr<LaunchFiles>& list) {
+  return list && FingerprintOf(list) == scenix::Preferences::GetText(kBrokenList);
+}
+
 void ReportFailedTry(const char* launchType, int32_t count, const std::string& message) {
   Log::LogError(message);
   LaunchMgr::Ins->TrackLaunch(launchType,
@@ -67,6 +71,7 @@ Task<> LaunchUpdateBase::Init() {
   }
   const auto shipped = Utils::ToObj<LaunchUpdateInfo>(text);
   SettleInstalledVersion(shipped);
+  co_await DropBrokenVersion();
 
   const std::string url = ChooseVersionUrl(shipped);
   const std::optional<LaunchUpdateInfo> remote = co_await AskServer(url);
@@ -93,6 +98,17 @@ void LaunchUpdateBase::SettleInstalledVersion(const LaunchUpdateInfo& shipped) {
   Log::LogWarning(Format("persistentLaunchVersion:{0}", persistentLaunchVersion));
 }
 
+// Before any road is chosen, so that none of them has to ask.
+Task<> LaunchUpdateBase::DropBrokenVersion() {
+  if (persistentLaunchVersion == streamingLaunchVersion || !scenix::Preferences::Has(kBrokenList)) {
+    co_return;
+  }
+  const std::shared_ptr<LaunchFiles> installed = co_await LoadList(persistentLaunchVersion);
+  if (!IsBroken(installed)) co_return;
+  ForgetInstalledVersion();
+  persistentLaunchVersion = streamingLaunchVersion;
+}
+
 // An answer that makes no sense, such as the login page of a public network, counts as none.
 Task<std::optional<LaunchUpdateInfo>> LaunchUpdateBase::AskServer(std::string url) {
   try {
@@ -100,6 +116,7 @@ Task<std::optional<LaunchUpdateInfo>> LaunchUpdateBase::AskServer(std::string ur
     const std::string text = co_await Assets().LoadStringRequestAsync(url, "", time_list[0]);
     if (!text.empty()) {
       const auto remote = Utils::ToObj<LaunchUpdateInfo>(text);
+      if (remote.launch_version < 1) throw scenix::Error(url + " names no launch version");
       if (remote.isload_assembly_atstartup) RequireProvenServer(remote.launch_resource_url);
       co_return remote;
     }
@@ -146,7 +163,7 @@ Task<> LaunchUpdateBase::CheckLaunchFiles() {
     Detach(LoadLaunchData(persistentLaunchVersion, false));
     co_return;
   }
-  if (FingerprintOf(remoteLaunchFiles_) == scenix::Preferences::GetText(kBrokenList)) {
+  if (IsBroken(remoteLaunchFiles_)) {
     Log::LogError(
         Format("launchVersion:{0} didn't load before, and is passed over", remoteLaunchVersion));
     Detach(LoadLaunchData(persistentLaunchVersion, false));
@@ -305,9 +322,9 @@ void LaunchUpdateBase::ForgetInstalledVersion() {
 }
 
 // Files that are whole and still don't load won't at the next try either. The server's version is
-// taken again when its list has changed.
+// taken again when its list has changed. This mark is all that is stored, and at once: the player
+// is about to end the process.
 void LaunchUpdateBase::RejectVersion(const std::shared_ptr<LaunchFiles>& list) {
-  ForgetInstalledVersion();
   scenix::Preferences::SetText(kBrokenList, FingerprintOf(list));
   scenix::Preferences::Save();
 }

@@ -83,6 +83,7 @@ class LaunchUpdateBase {
   enum class CodeKind { Metadata, Assembly };
 
   void SettleInstalledVersion(const LaunchUpdateInfo& shipped);
+  Task<> DropBrokenVersion();
   Task<std::optional<LaunchUpdateInfo>> AskServer(std::string url);
   void FollowServer(const LaunchUpdateInfo& remote);
   Task<std::shared_ptr<LaunchFiles>> FetchRemoteList();

@@ -201,6 +201,24 @@ TEST_F(Launcher, CodeThatDoesNotLoadEndsOneStartAndIsPassedOverUntilTheServerHas
   EXPECT_EQ(LoadedClasses(), 1u);
 }
 
+TEST_F(Launcher, BrokenCodeIsPassedOverAlsoWhenTheSavedStateStillNamesIt) {
+  PublishCode(2, "No.Such.Class");
+  Open();
+  ASSERT_TRUE(RunUntilLogged("load Update.code error:"));
+  Close();
+  Amend(Root() / "save_files.json", {{"persistentLaunchVersion", 2}});
+  ASSERT_TRUE(Start());
+  EXPECT_EQ(LoadedClasses(), kShippedClasses);
+}
+
+TEST_F(Launcher, AnObjectThatNamesNoVersionIsNoAnswer) {
+  AnswerWith("launch_update.json",
+             {.body = R"({"code": 500, "isload_assembly_atstartup": false})"});
+  ASSERT_TRUE(Start(kQuick));
+  EXPECT_EQ(LoadedClasses(), kShippedClasses);
+  EXPECT_TRUE(Saved().isload_assembly_atstartup);
+}
+
 TEST_F(Launcher, ASkippedFileIsNeitherFetchedNorLoaded) {
   PublishCode(2, "No.Such.Class");
   scenix::WriteFileAtomic(game.Package() / "launchdatafilterlist.json", R"(["Update.code"])");

@@ -148,7 +148,7 @@ void Mgr::TakeUpdateFile(const WebRequest& request, UpdateFile& file) {
     return;
   }
   try {
-    file.updateInfo = ParseObject(content);
+    file.updateInfo = ParseUpdateFile(content);
   } catch (const scenix::Error& error) {
     file.errorMsg = error.what();
     SplitLog::LogWarning(0, "JSON deserialization failed: {0}", file.errorMsg);

@@ -167,7 +167,7 @@ Routine Request::RequestUpdateUrlCor(std::string url, int32_t timeout, std::stri
     try {
       const std::string text = ReadText(temporary);
       SplitLog::LogWarning(2, "request [{0}] json: {1}", url, text);
-      const Map parsed = text.empty() ? nullptr : ParseObject(text);
+      const Map parsed = text.empty() ? nullptr : ParseUpdateFile(text);
       if (parsed) fs::rename(temporary, savePath);
       updateInfo = parsed;
     } catch (const std::exception& error) {

@@ -3,6 +3,7 @@
 #include <filesystem>
 
 #include "assets/bundles/asset_bundle_manager.h"
+#include "assets/versions/update_info.h"
 #include "core/runtime/worker_tasks.h"
 #include "engine/base/file.h"
 #include "engine/base/guard.h"
@@ -151,8 +152,10 @@ void Store::StartRequest(scenix::Routine request, const std::string& url,
   SplitLog::LogWarning(0, "request [{0}] failed! Exception: {1}", url, error.what());
 }
 
-Store::Map Store::ParseObject(const std::string& text) {
-  return scenix::FromValue<Map>(scenix::ParseJson(text));
+Store::Map Store::ParseUpdateFile(const std::string& text) {
+  const Value document = scenix::ParseJson(text);
+  if (!Base::IsUpdateFile(document)) throw scenix::Error("it has no files_url");
+  return scenix::FromValue<Map>(document);
 }
 
 Value Store::TakeInfo(const std::string& url, const std::string& content, bool isDeserialized,

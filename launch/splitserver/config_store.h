@@ -39,7 +39,7 @@ class SplitServerConfigStore {
   static void StartRequest(scenix::Routine request, const std::string& url,
                            const Callback& onResult);
   // The JSON object of a text; null for the text "null". Throws Error for everything else.
-  static Map ParseObject(const std::string& text);
+  static Map ParseUpdateFile(const std::string& text);
   // What a request for the servers' info gives: the object, or without `isDeserialized` the text.
   static scenix::Value TakeInfo(const std::string& url, const std::string& content,
                                 bool isDeserialized, std::string& errorMsg);

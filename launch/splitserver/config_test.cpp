@@ -89,8 +89,8 @@ TYPED_TEST(Config, OnlyAnUpdateFileTakesThePlaceOfTheStoredOne) {
     EXPECT_THAT(this->Read(path), HasSubstr("files_url"));
   }
   using Answer = scenix::TestServer::Answer;
-  for (const Answer& answer :
-       {Answer{.status = 404}, Answer{}, Answer{.body = "[]"}, Answer{.body = "<html>"}}) {
+  for (const Answer& answer : {Answer{.status = 404}, Answer{}, Answer{.body = "[]"},
+                               Answer{.body = "<html>"}, Answer{.body = R"({"code": 500})"}}) {
     this->AnswerWith("/", answer);
     EXPECT_TRUE(this->AskUpdateFile(path).IsNone());
     EXPECT_EQ(event()["is_write_success"], false);

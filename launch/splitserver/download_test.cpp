@@ -99,6 +99,8 @@ TYPED_TEST(Download, EachFailureHasItsCodeAndLeavesNothingThatWouldSpoilTheNextT
     bool isKept;
   } cases[] = {
       {{.status = 404, .body = "gone"}, -131, true},
+      {{.status = 304}, -131, true},
+      {{.status = 204}, -131, true},
       {{.status = 416}, -131, false},
       {{.status = 206, .headers = {{"Content-Range", "bytes 7-9/10"}}, .body = "abc"}, -131, false},
       {{.body = std::string(300000, 'x')}, -11, false},

@@ -3,6 +3,7 @@
 #include <filesystem>
 
 #include "engine/frame/time.h"
+#include "launch/fetch/documents.h"
 #include "net/dns/dns_api.h"
 
 namespace Druv::Res {
@@ -13,7 +14,6 @@ namespace fs = std::filesystem;
 namespace {
 
 constexpr int64_t kPartialContent = 206;
-constexpr int64_t kFirstErrorStatus = 400;
 constexpr int64_t kRangeNotSatisfiable = 416;
 
 }  // namespace
@@ -51,7 +51,7 @@ void Transfer::Open(int64_t status, const std::optional<std::string>& contentRan
   if (isOtherPart || status == kRangeNotSatisfiable) Delete();
   if (isOtherPart)
     throw scenix::Error("the server sent another part: " + contentRange.value_or(""));
-  if (status >= kFirstErrorStatus) throw scenix::Error(Format("HTTP status {0}", status));
+  if (!Launch::IsFileStatus(status)) throw scenix::Error(Format("HTTP status {0}", status));
   if (IsCancelled()) return;
   file_ = std::make_unique<Base::FileStream>(task->savePath);
   if (!isPart) progress = length_ = 0;

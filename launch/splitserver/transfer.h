@@ -26,7 +26,7 @@ class Transfer {
   // too long already. `dnsUrl` is the task's address with its host resolved, or empty.
   scenix::WebRequestOptions Prepare(const std::string& dnsUrl, int64_t useRangeMinSize);
   // Takes the head of the answer. Only the part that was asked for is appended; a whole file begins
-  // anew. Throws Error for an error status.
+  // anew. Throws Error for a status that brings no file.
   void Open(int64_t status, const std::optional<std::string>& contentRange);
   bool IsOpen() const;
   bool Write(std::span<const uint8_t> piece);  // false when it is cancelled

@@ -49,7 +49,8 @@ TEST_F(Patches, AreUnpackedFromTheOldestThatIsNeededAndThenTheApplicationRestart
 TEST_F(Patches, OneThatDoesNotComeOrDoesNotUnpackEndsTheRunUnrecorded) {
   Serve(2, {{"art/a", "2"}});
   for (const auto& [answer, tries] :
-       {std::pair(Answer{.status = 503}, 4u), std::pair(Answer{.body = "no archive"}, 1u)}) {
+       {std::pair(Answer{.status = 503}, 4u), std::pair(Answer{.status = 304}, 4u),
+        std::pair(Answer{.body = "no archive"}, 1u)}) {
     AnswerWith("all.zip", answer);
     ASSERT_TRUE(Apply(2));
     EXPECT_EQ(CountRequests("all.zip"), tries);

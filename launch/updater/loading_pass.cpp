@@ -6,6 +6,7 @@
 #include "assets/bundles/base_loader.h"
 #include "assets/selection/old_res_version_manager.h"
 #include "assets/selection/split_server_res_ver_mgr.h"
+#include "assets/versions/update_info.h"
 #include "core/config/config.h"
 #include "engine/base/guard.h"
 #include "engine/base/text.h"
@@ -24,6 +25,7 @@ namespace global {
 
 using Druv::Base::AssetBundleManager;
 using Druv::Base::BaseLoader;
+using Druv::Base::IsUpdateFile;
 using Druv::Base::SplitServerResVerMgr;
 using Launch::NumberOf;
 using scenix::Format;
@@ -129,6 +131,7 @@ void U::PublishPackageConfig() {
 void U::ChooseSplitServerFile(UpdateSource& source) try {
   const Map file = SplitServerResVerMgr::LocalUpdateInfo();
   if (!file) return;
+  if (!IsUpdateFile(file)) throw scenix::Error("it has no files_url");
   const Value* const versionValue = file->Find("version");
   const int64_t version = versionValue == nullptr ? 0 : NumberOf(*versionValue, -1);
   if (version < 0) throw scenix::Error("its version is no number");
@@ -149,7 +152,7 @@ void U::ChooseSplitServerFile(UpdateSource& source) try {
 
 void U::ChooseSavedFile(UpdateSource& source) {
   const Map file = ReadLocalUpdateInfo(PersistentFolder());
-  if (!file) return;
+  if (!IsUpdateFile(file)) return;
   const int64_t version = NumberOf(Value(file)["version"]);
   Log(Format("new AssetsUpdater : localVersion:{0}", version));
   source.Choose(file, scenix::WriteJson(file));
@@ -196,8 +199,8 @@ bool U::TakeServerAnswer(const std::string& url, const scenix::Bytes& content) {
   const std::string json = ServerFileText(content);
   Log("json" + json);
   const Map answer = Launch::ParseMap(json);
-  if (!answer) {
-    LogError(Format("update.json Read failed! error: [{0}]", url + " gave no JSON object"));
+  if (!IsUpdateFile(answer)) {
+    LogError(Format("update.json Read failed! error: [{0}]", url + " gave no update file"));
     return UpdateConfig != nullptr;
   }
   if (isSkipDownloadUpdateJson) SaveFiltered(json, answer);

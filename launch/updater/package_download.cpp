@@ -8,6 +8,7 @@
 #include "engine/base/guard.h"
 #include "engine/object/given.h"
 #include "engine/web/web_request.h"
+#include "launch/fetch/documents.h"
 #include "launch/updater/assets_updator.h"
 
 namespace global {
@@ -49,9 +50,10 @@ Routine U::WatchProgress(Request request, UpdateProgress downloadProgress) {
 Routine U::DownloadApkTo(std::string url, UpdateProgress downloadProgress, std::string saveName) {
   const Request request = WWWFromServer(url);
   co_await WatchProgress(request, downloadProgress);
-  if (!request->GetError()) co_return SavePackage(saveName, request->GetBody());
+  const auto error = Launch::WhyNoFile(*request);
+  if (!error) co_return SavePackage(saveName, request->GetBody());
   co_await Seconds(kSecondsAfterError);
-  LogError(url + *request->GetError());
+  LogError(url + *error);
 }
 
 Routine U::DownloadApk_ByCoroutine(std::string url, UpdateProgress downloadProgress,

@@ -161,10 +161,11 @@ Routine U::DownloadApk(std::string url, UpdateProgress downloadProgress) {
   for (;;) {
     request = WWWFromServer(url);
     co_await WatchProgress(request, downloadProgress);
-    if (!request->GetError()) break;
+    const auto error = Launch::WhyNoFile(*request);
+    if (!error) break;
     if (++downloadTryTimes_ > MaxTry) co_return;
     co_await scenix::Seconds(kSecondsBetweenTries);
-    LogError(url + *request->GetError());
+    LogError(url + *error);
   }
   if (!url.ends_with(kPackageEnd)) co_return;
   const std::string package = PersistentFolder() + FileNameOf(url);

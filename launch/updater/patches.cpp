@@ -134,7 +134,7 @@ Routine U::DownloadPatch(std::string url, int32_t totalSize, Request* done) {
         RaiseGuarded(OnProgress, percent, kPercent);
     };
     co_await WatchProgress(request, report);
-    if (!request->GetError()) {
+    if (!Launch::WhyNoFile(*request)) {
       Log(Format("Download url[{0}] success!", url));
       *done = request;
       co_return;

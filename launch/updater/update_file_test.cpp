@@ -103,11 +103,28 @@ TEST_F(UpdateFile, InSkipModeTheAnswerIsSavedFilteredAndTakenWithoutAskingNextTi
   EXPECT_EQ(Applied("NOTICE"), "today only");
 }
 
+TEST_F(UpdateFile, AnObjectThatNamesNoListIsNeitherAppliedNorKept) {
+  AmendPackage({{"skip_download_update_json", true}});
+  AnswerWith("/update.json", {.body = R"({"code": 500})"});
+  ASSERT_TRUE(Update(kQuick));
+  EXPECT_TRUE(U::usedLocalUpdateJson);
+  EXPECT_TRUE(Applied("code").IsNone());
+  EXPECT_FALSE(fs::exists(Bundles() / "update.json"));
+
+  Misbehave(nullptr);
+  scenix::WriteFileAtomic(Bundles() / "update.json", R"({"code": 500})");
+  ASSERT_TRUE(Update());
+  EXPECT_EQ(events["update_config_finish"]["url"], game.Url("/update.json"));
+}
+
 TEST_F(UpdateFile, ASavedFileIsAskedAtItsOwnAddressOnlyWhenItIsNewerAndStandsInWithItsOwnText) {
   AnswerWith(".json", {.status = 503});
   for (const int64_t version : {1, 2}) {
     const std::string url = game.Url("/$platform/saved.json");
-    const ValueMap saved{{"version", version}, {"update_url", url}, {"update_urls", ValueList()}};
+    const ValueMap saved{{"version", version},
+                         {"update_url", url},
+                         {"update_urls", ValueList()},
+                         {"files_url", game.Url("/resource/1/files.txt")}};
     scenix::WriteFileAtomic(Bundles() / "update.json", scenix::WriteJson(saved));
     ASSERT_TRUE(Update(kQuick));
     EXPECT_EQ(CountRequests("/Android/saved.json") > 0, version == 2);
@@ -117,8 +134,10 @@ TEST_F(UpdateFile, ASavedFileIsAskedAtItsOwnAddressOnlyWhenItIsNewerAndStandsInW
 
 TEST_F(UpdateFile, TheLastServersOwnFileLeadsToItsAddress) {
   const std::string own = Cache() / "split_server/7.json";
-  const ValueMap file{
-      {"version", 1}, {"update_url", game.Url("/7.json")}, {"update_urls", ValueList()}};
+  const ValueMap file{{"version", 1},
+                      {"update_url", game.Url("/7.json")},
+                      {"update_urls", ValueList()},
+                      {"files_url", game.Url("/resource/1/files.txt")}};
   scenix::WriteFileAtomic(own, scenix::WriteJson(file));
   fs::copy(game.ServerFiles() / "update.json", game.ServerFiles() / "7.json");
   Preferences::SetInt("is_open_split_ser_launch", 1);
