@@ -10,6 +10,7 @@
 #include "assets/bundles/asset_bundle_manager.h"
 #include "assets/download/bg_download_file_mgr.h"
 #include "assets/download/bg_download_mgr.h"
+#include "assets/download/proven_server.h"
 #include "assets/download/web_request_track.h"
 #include "core/logging/log_help_base.h"
 #include "engine/base/log.h"
@@ -31,6 +32,11 @@ constexpr int kCanceledByDownloader = -121;
 std::string InVersion(const std::string& base, const AssetBundleManager::List& remote,
                       const std::string& name) {
   return scenix::Replace(base, "$file_ver", remote ? remote->GetVer(name) : "current");
+}
+
+std::optional<std::string> IfAllowed(std::string url, const std::string& bundle) {
+  if (IsScriptBundle(bundle) && !CheckProvenServer(url)) return std::nullopt;
+  return url;
 }
 
 size_t HostCount() {
@@ -75,7 +81,8 @@ void AssetBundleManager::NEXT_DNS() {
 std::optional<std::string> AssetBundleManager::GetResUrl(const std::string& assetbundleName) {
   const List remote = GetHashRemote();
   if (remote && !remote->Contains(assetbundleName)) return std::nullopt;
-  return InVersion(resource_url.value_or(""), remote, assetbundleName) + assetbundleName;
+  return IfAllowed(InVersion(resource_url.value_or(""), remote, assetbundleName) + assetbundleName,
+                   assetbundleName);
 }
 
 std::string AssetBundleManager::GetHostUrl(const std::string& assetbundleName) {
@@ -88,7 +95,9 @@ std::optional<std::string> AssetBundleManager::GetResUrlOffset(const std::string
   const List remote = GetHashRemote();
   if (remote && !remote->Contains(assetbundleName)) return std::nullopt;
   if (resource_urls.empty()) return GetResUrl(assetbundleName);
-  return InVersion(GetHostUrl(assetbundleName), remote, assetbundleName) + assetbundleName;
+  return IfAllowed(
+      InVersion(GetHostUrl(assetbundleName), remote, assetbundleName) + assetbundleName,
+      assetbundleName);
 }
 
 std::string AssetBundleManager::GetABNameWitchHash(const std::string& assetbundleName,

@@ -8,6 +8,7 @@
 #include "assets/bundles/asset_bundle_manager.h"
 #include "assets/bundles/start_up.h"
 #include "assets/download/bg_download_file_mgr.h"
+#include "assets/download/proven_server.h"
 #include "core/config/config.h"
 #include "engine/base/log.h"
 #include "engine/base/text.h"
@@ -19,6 +20,7 @@ using scenix::Routine;
 namespace fs = std::filesystem;
 
 Routine AssetBundleManager::FetchRemoteList(std::string url) {
+  if (!CheckProvenServer(url)) co_return;
   const int32_t attempts = URL_LENGTH * StartUp::kRounds;
   for (int32_t i = 0; i < attempts; ++i) {
     const auto request = StartUp::Get(url, GetTimeout(i));

@@ -9,6 +9,7 @@
 
 #include "assets/bundles/asset_bundle_manager.h"
 #include "assets/bundles/start_up.h"
+#include "assets/download/proven_server.h"
 #include "assets/versions/server_resources.h"
 #include "assets/versions/update_info.h"
 #include "core/config/game_config.h"
@@ -89,11 +90,12 @@ std::shared_ptr<UpdateInfo> AssetBundleManager::TakeLocalUpdate(std::string& tra
 
 Routine AssetBundleManager::FetchServerUpdate(std::shared_ptr<UpdateInfo> local,
                                               std::shared_ptr<std::string> trail) {
-  const Names hosts = local->Update_Urls.value_or(Names());
+  Names hosts = local->Update_Urls.value_or(Names());
+  std::erase_if(hosts, [](const std::string& host) { return !CheckProvenServer(host); });
   const bool isHost = DNS_IND >= 0 && static_cast<size_t>(DNS_IND) < hosts.size();
   std::string url = isHost ? hosts[static_cast<size_t>(DNS_IND)] : local->UpdateUrl.value_or("");
   Log::Info(url);
-  if (url.empty()) co_return;
+  if (url.empty() || !CheckProvenServer(url)) co_return;
   const int32_t attempts = URL_LENGTH * StartUp::kRounds;
   for (int32_t i = 0; i < attempts; ++i) {
     StartUp::TrackFetch("update_config_start", url, i);

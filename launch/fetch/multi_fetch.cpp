@@ -1,5 +1,9 @@
 #include "launch/fetch/multi_fetch.h"
 
+#include <algorithm>
+#include <iterator>
+
+#include "assets/download/proven_server.h"
 #include "net/http/vezi_diva.h"
 
 namespace Launch {
@@ -14,7 +18,10 @@ std::shared_ptr<VeziDiva> FetchFromAny(const std::string& key, const std::vector
   fetch->accept = [take = std::move(take)](const VeziDiva::Response& answer) {
     return take({answer->url, answer->data()});
   };
-  fetch->SetUrls(key, urls);
+  std::vector<std::string> proven;
+  std::ranges::copy_if(urls, std::back_inserter(proven), &Druv::Base::CheckProvenServer);
+  if (proven.empty()) return fetch;
+  fetch->SetUrls(key, proven);
   fetch->Start();
   return fetch;
 }

@@ -20,7 +20,8 @@ struct FetchedFile {
 };
 
 // Asks all addresses of one file at once, and those that fail again, until `take` has accepted an
-// answer. `timeout`: seconds for each request. Main thread.
+// answer. Only proven servers are asked (proven_server.h). `timeout`: seconds for each request.
+// Main thread.
 std::shared_ptr<global::VeziDiva> FetchFromAny(const std::string& key,
                                                const std::vector<std::string>& urls,
                                                int32_t timeout,

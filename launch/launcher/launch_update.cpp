@@ -3,6 +3,7 @@
 
 #include <algorithm>
 
+#include "assets/download/proven_server.h"
 #include "engine/base/log.h"
 #include "engine/device/device.h"
 #include "engine/device/preferences.h"
@@ -18,6 +19,7 @@
 
 namespace Launch {
 
+using Druv::Base::RequireProvenServer;
 using scenix::Format;
 
 namespace {

@@ -1,6 +1,5 @@
 #include "launch/launcher/provenance.h"
 
-#include "assets/download/uri.h"
 #include "core/config/game_config.h"
 #include "core/crypto/signature.h"
 #include "engine/base/base64.h"
@@ -16,14 +15,6 @@ std::string PublicKey() {
 }
 
 }  // namespace
-
-void RequireProvenServer(const std::string& url) {
-  const auto address = Druv::Base::Uri::Parse(url);
-  const bool isThisDevice = address.host == "127.0.0.1" || address.host == "localhost";
-  if (address.scheme != "https" && !isThisDevice) {
-    throw scenix::Error("code is only taken over https, not from " + url);
-  }
-}
 
 bool AreListsSigned() {
   return !PublicKey().empty();

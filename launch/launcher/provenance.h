@@ -7,9 +7,10 @@
 #include "launch/launcher/launch_files.h"
 
 // Whether hot-update code is the publisher's. A checksum, and a key that every client has, don't
-// tell. The connection proves the server; but its address comes from other servers' files, so a
-// package can also name the publisher itself, by LAUNCH_PUBLIC_KEY (PEM) in the game configuration.
-// A list then counts only with a signature beside it, and a file only with that list's digest:
+// tell. The connection proves the server (proven_server.h); but its address comes from other
+// servers' files, so a package can also name the publisher itself, by LAUNCH_PUBLIC_KEY (PEM) in
+// the game configuration. A list then counts only with a signature beside it, and a file only with
+// that list's digest:
 //
 //   openssl dgst -sha256 -sign private.pem 7/files.json | base64 > 7/files.json.sig
 //
@@ -17,9 +18,6 @@
 namespace Launch {
 
 constexpr char kSignatureSuffix[] = ".sig";
-
-// Throws Error for an address that is neither https nor on this device.
-void RequireProvenServer(const std::string& url);
 
 bool AreListsSigned();
 void RequireSignature(std::string_view list, std::string_view signature);  // throws Error

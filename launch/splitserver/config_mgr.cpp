@@ -2,6 +2,7 @@
 
 #include <filesystem>
 
+#include "assets/download/proven_server.h"
 #include "engine/base/file.h"
 #include "engine/base/text.h"
 #include "engine/frame/time.h"
@@ -29,10 +30,13 @@ constexpr char kRequestFailed[] = "request [{0}] failed! request error:{1}";
 constexpr float kCancelSeconds = 0.1f;
 
 std::shared_ptr<WebRequest> Get(const std::string& url, int32_t timeout) {
-  return WebRequest::Send({.url = url, .timeoutSeconds = timeout});
+  // One without an address fails like any other that can't be sent.
+  return WebRequest::Send(
+      {.url = Base::CheckProvenServer(url) ? url : "", .timeoutSeconds = timeout});
 }
 
-Routine FetchArchive(ListRequest* list, std::string url, int32_t version, int32_t timeout) {
+Routine FetchArchive(std::shared_ptr<ListRequest> list, std::string url, int32_t version,
+                     int32_t timeout) {
   const auto request = Get(url, timeout);
   co_await request;
   if (list->IsOverdue()) {
@@ -55,7 +59,7 @@ Routine FetchArchive(ListRequest* list, std::string url, int32_t version, int32_
   }
 }
 
-Routine FetchText(ListRequest* list, std::string url, int32_t timeout) {
+Routine FetchText(std::shared_ptr<ListRequest> list, std::string url, int32_t timeout) {
   list->TurnToText();
   const auto request = Get(url, timeout);
   co_await request;
@@ -124,15 +128,15 @@ void Mgr::RequestUpdateUrl(const std::string& url, int32_t timeout, const std::s
 
 Routine Mgr::RequestUpdateUrlCor(std::string url, int32_t timeout, std::string savePath,
                                  Callback onResult) {
-  UpdateFile file{url, savePath, timeout};
+  const auto file = std::make_shared<UpdateFile>(UpdateFile{url, savePath, timeout});
   const auto request = Get(url, timeout);
   co_await request;
-  TakeUpdateFile(*request, file);
-  if (!file.content.empty()) co_await StoreUpdateFile(&file);
-  Answer(onResult, file.isWriteSuccess || file.isHandedOver ? file.updateInfo : nullptr);
-  TrackEvent(
-      "split_ser_req_update_url_result",
-      UpdateEvent(url, savePath, file.updateInfo, file.isWriteSuccess, file.errorMsg, file.start));
+  TakeUpdateFile(*request, *file);
+  if (!file->content.empty()) co_await StoreUpdateFile(file);
+  Answer(onResult, file->isWriteSuccess || file->isHandedOver ? file->updateInfo : nullptr);
+  TrackEvent("split_ser_req_update_url_result",
+             UpdateEvent(url, savePath, file->updateInfo, file->isWriteSuccess, file->errorMsg,
+                         file->start));
 }
 
 void Mgr::TakeUpdateFile(const WebRequest& request, UpdateFile& file) {
@@ -159,7 +163,7 @@ void Mgr::TakeUpdateFile(const WebRequest& request, UpdateFile& file) {
   file.content = std::move(content);
 }
 
-Routine Mgr::StoreUpdateFile(UpdateFile* file) {
+Routine Mgr::StoreUpdateFile(std::shared_ptr<UpdateFile> file) {
   if (!fs::path(file->savePath).has_parent_path()) {
     if (!file->savePath.empty())
       SplitLog::LogWarning(0, "savePath error, path: {0}", file->savePath);
@@ -184,7 +188,7 @@ Routine Mgr::StoreUpdateFile(UpdateFile* file) {
 }
 
 // The worker writes beside the file, so that one which comes too late changes nothing.
-Routine Mgr::WriteInBackground(UpdateFile* file) {
+Routine Mgr::WriteInBackground(std::shared_ptr<UpdateFile> file) {
   const std::string beside = file->savePath + ".new";
   BackgroundResult<void> writing(
       [beside, content = file->content] { scenix::WriteFileAtomic(beside, content); });
@@ -213,16 +217,16 @@ void Mgr::RequestRemoteFiles(const std::string& url, int32_t version, int32_t ti
 
 Routine Mgr::RequestRemoteFilesCor(std::string url, int32_t version, int32_t timeout,
                                    Callback onResult) {
-  ListRequest list(url, version, timeout, onResult, &TrackEvent);
+  const auto list = std::make_shared<ListRequest>(url, version, timeout, onResult, &TrackEvent);
   const std::string archiveUrl = scenix::Replace(url, kListTextName, kListArchiveName);
   const std::string textUrl = scenix::Replace(url, kListArchiveName, kListTextName);
   try {
-    co_await FetchArchive(&list, archiveUrl, version, timeout);
-    if (!list.HasList()) co_await FetchText(&list, textUrl, timeout);
+    co_await FetchArchive(list, archiveUrl, version, timeout);
+    if (!list->HasList()) co_await FetchText(list, textUrl, timeout);
   } catch (const std::exception& error) {
-    list.Fail(error);
+    list->Fail(error);
   }
-  list.Finish();
+  list->Finish();
 }
 
 void Mgr::RequestFiles(const std::string& url, int32_t version, int32_t timeout,

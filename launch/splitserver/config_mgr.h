@@ -1,6 +1,7 @@
 #pragma once
 
 #include <cstdint>
+#include <memory>
 #include <string>
 
 #include "launch/splitserver/config_store.h"
@@ -50,8 +51,8 @@ class SplitServerConfigMgr : public SplitServerConfigStore {
  private:
   struct UpdateFile;
   static void TakeUpdateFile(const scenix::WebRequest& request, UpdateFile& file);
-  static scenix::Routine StoreUpdateFile(UpdateFile* file);
-  static scenix::Routine WriteInBackground(UpdateFile* file);
+  static scenix::Routine StoreUpdateFile(std::shared_ptr<UpdateFile> file);
+  static scenix::Routine WriteInBackground(std::shared_ptr<UpdateFile> file);
 };
 
 }  // namespace Druv::Res

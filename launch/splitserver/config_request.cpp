@@ -3,6 +3,7 @@
 #include <filesystem>
 
 #include "assets/bundles/asset_bundle_manager.h"
+#include "assets/download/proven_server.h"
 #include "engine/base/file.h"
 #include "engine/base/text.h"
 #include "engine/frame/dispatcher.h"
@@ -98,7 +99,11 @@ void Request::ClearRequests() {
 
 // `errorMsg` stays empty when the file is there.
 Routine Request::GuardedDownload(std::string url, std::string path, double limit,
-                                 std::string* errorMsg) {
+                                 std::shared_ptr<std::string> errorMsg) {
+  if (!Base::CheckProvenServer(url)) {
+    *errorMsg = "the server isn't proven";
+    co_return;
+  }
   const auto result = std::make_shared<std::optional<bool>>();
   const scenix::RoutineHandle starting = scenix::Dispatcher::StartRoutine(
       DownloadFile(url, path, [result](bool isDone) { *result = isDone; }));
@@ -130,24 +135,24 @@ Routine Request::RequestSplitSerInfoCor(std::string url, int32_t timeout, Callba
   if (url.empty()) co_return Answer(onResult, {});
   const double start = Time::SinceStartup();
   Value info;
-  std::string errorMsg;
+  const auto errorMsg = std::make_shared<std::string>();
   std::string savePath;
   try {
     savePath = SplitServerPathMgr::SplitServerDir() + "season_info.json";
     const std::string temporary = TemporaryPathOf(savePath);
-    co_await GuardedDownload(url, temporary, start + timeout, &errorMsg);
-    if (errorMsg.empty()) {
+    co_await GuardedDownload(url, temporary, start + timeout, errorMsg);
+    if (errorMsg->empty()) {
       fs::rename(temporary, savePath);
-      info = TakeInfo(url, ReadText(savePath), IsDeserializeSplitSerConfig, errorMsg);
+      info = TakeInfo(url, ReadText(savePath), IsDeserializeSplitSerConfig, *errorMsg);
     }
   } catch (const std::exception& error) {
     DeleteFile(savePath);
-    errorMsg = error.what();
-    SplitLog::LogWarning(0, "request [{0}] failed! error:{1}", url, errorMsg);
+    *errorMsg = error.what();
+    SplitLog::LogWarning(0, "request [{0}] failed! error:{1}", url, *errorMsg);
   }
   Answer(onResult, info);
   TrackWithCommonValues("split_ser_info_req_result",
-                        InfoEvent(url, timeout, info, errorMsg, start));
+                        InfoEvent(url, timeout, info, *errorMsg, start));
 }
 
 void Request::RequestUpdateUrl(const std::string& url, int32_t timeout, const std::string& savePath,
@@ -161,9 +166,9 @@ Routine Request::RequestUpdateUrlCor(std::string url, int32_t timeout, std::stri
   const double start = Time::SinceStartup();
   const std::string temporary = TemporaryPathOf(savePath);
   Map updateInfo;
-  std::string errorMsg;
-  co_await GuardedDownload(url, temporary, start + timeout, &errorMsg);
-  if (errorMsg.empty()) {
+  const auto errorMsg = std::make_shared<std::string>();
+  co_await GuardedDownload(url, temporary, start + timeout, errorMsg);
+  if (errorMsg->empty()) {
     try {
       const std::string text = ReadText(temporary);
       SplitLog::LogWarning(2, "request [{0}] json: {1}", url, text);
@@ -171,15 +176,15 @@ Routine Request::RequestUpdateUrlCor(std::string url, int32_t timeout, std::stri
       if (parsed) fs::rename(temporary, savePath);
       updateInfo = parsed;
     } catch (const std::exception& error) {
-      errorMsg = error.what();
-      SplitLog::LogWarning(0, "JSON deserialization failed: {0}", errorMsg);
+      *errorMsg = error.what();
+      SplitLog::LogWarning(0, "JSON deserialization failed: {0}", *errorMsg);
     }
     if (!updateInfo) DeleteFile(temporary);
   }
   Answer(onResult, updateInfo);
   TrackWithCommonValues(
       "split_ser_req_update_url_result",
-      UpdateEvent(url, savePath, updateInfo, updateInfo != nullptr, errorMsg, start));
+      UpdateEvent(url, savePath, updateInfo, updateInfo != nullptr, *errorMsg, start));
 }
 
 void Request::RequestRemoteFiles(const std::string& url, int32_t version, int32_t timeout,
@@ -189,22 +194,24 @@ void Request::RequestRemoteFiles(const std::string& url, int32_t version, int32_
 
 Routine Request::RequestRemoteFilesCor(std::string url, int32_t version, int32_t timeout,
                                        Callback onResult) {
-  ListRequest list(url, version, timeout, onResult, &TrackWithCommonValues);
-  const double limit = list.GetStartTime() + timeout;
+  const auto list =
+      std::make_shared<ListRequest>(url, version, timeout, onResult, &TrackWithCommonValues);
+  const double limit = list->GetStartTime() + timeout;
   const std::string archiveUrl = scenix::Replace(url, ".txt", ".bytes");
   const std::string textUrl = scenix::Replace(url, ".bytes", ".txt");
-  co_await FetchArchive(&list, archiveUrl, version, limit);
-  if (!list.HasList()) co_await FetchText(&list, textUrl, limit);
-  list.Finish();
+  co_await FetchArchive(list, archiveUrl, version, limit);
+  if (!list->HasList()) co_await FetchText(list, textUrl, limit);
+  list->Finish();
 }
 
-Routine Request::FetchArchive(ListRequest* list, std::string url, int32_t version, double limit) {
+Routine Request::FetchArchive(std::shared_ptr<ListRequest> list, std::string url, int32_t version,
+                              double limit) {
   try {
     const std::string archive = SplitServerPathMgr::GetFilesBytesSavePath(version);
     const std::string temporary = TemporaryListPathOf(archive);
-    std::string errorMsg;
-    co_await GuardedDownload(url, temporary, limit, &errorMsg);
-    if (!errorMsg.empty()) co_return list->Fail(errorMsg);
+    const auto errorMsg = std::make_shared<std::string>();
+    co_await GuardedDownload(url, temporary, limit, errorMsg);
+    if (!errorMsg->empty()) co_return list->Fail(*errorMsg);
     SplitLog::LogWarning(2, "request [{0}] save: {1}", url, temporary);
     fs::rename(temporary, archive);
     if (list->Unpack(archive)) co_await list->ReadList(IsReadFilesAsync);
@@ -213,13 +220,13 @@ Routine Request::FetchArchive(ListRequest* list, std::string url, int32_t versio
   }
 }
 
-Routine Request::FetchText(ListRequest* list, std::string url, double limit) {
+Routine Request::FetchText(std::shared_ptr<ListRequest> list, std::string url, double limit) {
   list->TurnToText();
   try {
     const std::string temporary = TemporaryListPathOf(list->GetListPath());
-    std::string errorMsg;
-    co_await GuardedDownload(url, temporary, limit, &errorMsg);
-    if (!errorMsg.empty()) co_return list->Fail(errorMsg);
+    const auto errorMsg = std::make_shared<std::string>();
+    co_await GuardedDownload(url, temporary, limit, errorMsg);
+    if (!errorMsg->empty()) co_return list->Fail(*errorMsg);
     fs::rename(temporary, list->GetListPath());
     co_await list->ReadList(IsReadFilesAsync);
   } catch (const std::exception& error) {

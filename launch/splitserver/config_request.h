@@ -53,10 +53,11 @@ class SplitServerConfigRequest : public SplitServerConfigStore {
 
  private:
   static scenix::Routine GuardedDownload(std::string url, std::string path, double limit,
-                                         std::string* errorMsg);
-  static scenix::Routine FetchArchive(ListRequest* list, std::string url, int32_t version,
-                                      double limit);
-  static scenix::Routine FetchText(ListRequest* list, std::string url, double limit);
+                                         std::shared_ptr<std::string> errorMsg);
+  static scenix::Routine FetchArchive(std::shared_ptr<ListRequest> list, std::string url,
+                                      int32_t version, double limit);
+  static scenix::Routine FetchText(std::shared_ptr<ListRequest> list, std::string url,
+                                   double limit);
 
   static inline std::map<std::string, std::shared_ptr<IDownloadRequest>> _requests;
 };

@@ -1,6 +1,7 @@
 #include "assets/selection/split_server_res_ver_mgr.h"
 #include "assets/versions/hash_check.h"
 #include "engine/base/file.h"
+#include "engine/base/text.h"
 #include "launch/splitserver/config_mgr.h"
 #include "launch/splitserver/config_request.h"
 #include "launch/splitserver/path_mgr.h"
@@ -139,6 +140,19 @@ TYPED_TEST(Config, TheListThatIsAskedForUntilItComesIsAlwaysAnswered) {
   this->AnswerWith("files2", {.body = "<html>"});
   EXPECT_FALSE(this->AskListUntilAnswered(0));
   EXPECT_EQ(this->ListEvent()["txt_error_msg"], "hashRemote parse error");
+}
+
+TYPED_TEST(Config, NothingIsAskedOfAServerThatIsNotProven) {
+  const std::string url = scenix::Replace(this->ListUrl(), "127.0.0.1", "127.1");
+  const std::string path = this->Cache() / "seven.json";
+  EXPECT_TRUE(
+      this->Ask([&](auto done) { TypeParam::RequestSplitServerInfo(url, 20, done); }).IsNone());
+  EXPECT_TRUE(
+      this->Ask([&](auto done) { TypeParam::RequestUpdateUrl(url, 20, path, done); }).IsNone());
+  EXPECT_TRUE(
+      this->Ask([&](auto done) { TypeParam::RequestRemoteFiles(url, 1, 20, done); }).IsNone());
+  EXPECT_TRUE(this->Ask([&](auto done) { TypeParam::RequestFiles(url, 1, 20, done, 1); }).IsNone());
+  EXPECT_EQ(this->CountRequests("/"), 0u);
 }
 
 TYPED_TEST(Config, ScriptsKeepWhatTheyKnowAsItWasAtTheCall) {

@@ -1,6 +1,7 @@
 #include "core/crypto/crc32.h"
 #include "core/runtime/worker_tasks.h"
 #include "engine/base/file.h"
+#include "engine/base/text.h"
 #include "launch/splitserver/hash_checker.h"
 #include "launch/splitserver/http_web_request.h"
 #include "launch/splitserver/scenix_web_request.h"
@@ -117,6 +118,17 @@ TYPED_TEST(Download, EachFailureHasItsCodeAndLeavesNothingThatWouldSpoilTheNextT
   EXPECT_EQ(this->Fetch(), -121);
   this->task->savePath = "no folder";
   EXPECT_EQ(this->Fetch(), -131);
+}
+
+TYPED_TEST(Download, ScriptsComeOnlyFromAProvenServer) {
+  this->task->downloadUrl = scenix::Replace(*this->task->downloadUrl, "127.0.0.1", "127.1");
+  EXPECT_EQ(this->Fetch(), 0);
+  for (const char* name :
+       {"luascript.zip", "se/s2/luascript_vfs", "lang_exec/exec_lang_en.asset"}) {
+    this->task->abName = name;
+    EXPECT_EQ(this->Fetch(), -131) << name;
+  }
+  EXPECT_EQ(this->CountRequests("/bundle"), 1u);
 }
 
 TYPED_TEST(Download, OneThatIsDisposedCallsNobodyAndDoesNotDisturbTheNext) {

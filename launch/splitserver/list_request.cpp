@@ -2,6 +2,7 @@
 
 #include <filesystem>
 
+#include "assets/download/proven_server.h"
 #include "assets/selection/split_server_res_ver_mgr.h"
 #include "assets/versions/hash_check.h"
 #include "engine/base/file.h"
@@ -131,6 +132,12 @@ void ListRequest::Finish() {
 }
 
 void ListRequest::FetchUntilAnswered(int32_t tryUnpackAndDownloadTime) {
+  try {
+    Base::RequireProvenServer(url_);
+  } catch (const scenix::Error& error) {
+    Fail(error);
+    return Finish();
+  }
   const auto take = [self = shared_from_this(), tryUnpackAndDownloadTime](const FetchedFile& file) {
     if (self->failTime_ <= tryUnpackAndDownloadTime) return self->TakeArchive(file);
     self->FetchText();

@@ -1,5 +1,8 @@
 #include "launch/splitserver/scenix_web_request.h"
 
+#include <functional>
+#include <optional>
+
 #include "engine/frame/dispatcher.h"
 #include "engine/object/register.h"
 #include "launch/splitserver/log_helper.h"
@@ -23,6 +26,24 @@ Routine Rest(bool isPaused) {
   }
 }
 
+// Writes the body of an answer into a transfer's file.
+struct BodySink {
+  bool Take(const uint8_t* data, size_t size) try {
+    if (!transfer->IsOpen()) {
+      const std::shared_ptr<WebRequest> answered(request);
+      transfer->Open(answered->GetStatus(), answered->GetHeader("Content-Range"));
+    }
+    return transfer->Write({data, size});
+  } catch (const std::exception& error) {
+    failure = error.what();
+    return false;
+  }
+
+  std::shared_ptr<Transfer> transfer;
+  std::weak_ptr<WebRequest> request = {};  // which holds this sink
+  std::optional<std::string> failure = {};
+};
+
 }  // namespace
 
 DownloadRequest::Kind SplitServerScenixWebRequest::GetKind() const {
@@ -38,41 +59,31 @@ void SplitServerScenixWebRequest::Launch(const std::shared_ptr<Transfer>& transf
 Routine SplitServerScenixWebRequest::DownloadCoroutine(std::shared_ptr<Transfer> transfer,
                                                        std::string dnsUrl) {
   const auto self = shared_from_this();
-  Outcome outcome;
-  co_await Fetch(transfer, dnsUrl, &outcome);
-  if (outcome.code == 0) {
-    co_await Check(transfer, &outcome);
+  const auto outcome = std::make_shared<Outcome>();
+  co_await Fetch(transfer, dnsUrl, outcome);
+  if (outcome->code == 0) {
+    co_await Check(transfer, outcome);
   } else {
-    SplitLog::LogWarning(0, "download error: {0}, {1}", *outcome.message,
+    SplitLog::LogWarning(0, "download error: {0}, {1}", *outcome->message,
                          transfer->task->downloadUrl.value_or(""));
     co_await scenix::NextFrame();  // never inside the call that starts it
   }
-  Report(*transfer, outcome);
-  Finish(transfer, outcome, "onResult Invoke error: {0}");
+  Report(*transfer, *outcome);
+  Finish(transfer, *outcome, "onResult Invoke error: {0}");
 }
 
-// The request, and its sink, end with this routine.
+// The request ends with this routine.
 Routine SplitServerScenixWebRequest::Fetch(std::shared_ptr<Transfer> transfer, std::string dnsUrl,
-                                           Outcome* outcome) {
+                                           std::shared_ptr<Outcome> outcome) {
   const std::string& path = transfer->task->savePath;
   std::shared_ptr<WebRequest> request;
-  const auto take = [&](const uint8_t* data, size_t size) {
-    try {
-      if (!transfer->IsOpen()) {
-        transfer->Open(request->GetStatus(), request->GetHeader("Content-Range"));
-      }
-      return transfer->Write({data, size});
-    } catch (const std::exception& error) {
-      *outcome = {RequestError, error.what()};
-      return false;
-    }
-  };
+  const auto sink = std::make_shared<BodySink>(BodySink{transfer});
   SplitLog::LogWarning(3, "request start {0}, {1}", path, transfer->progress.load());
   try {
     scenix::WebRequestOptions options = transfer->Prepare(dnsUrl, UseRangeMinSize);
     options.timeoutSeconds = Timeout;
-    options.sink = take;
-    request = WebRequest::Send(std::move(options));
+    options.sink = std::bind_front(&BodySink::Take, sink);
+    sink->request = request = WebRequest::Send(std::move(options));
   } catch (const std::exception& error) {
     SplitLog::LogWarning(0, "ScenixWebRequest error Exception: {0}", error.what());
     *outcome = {RequestError, error.what()};
@@ -88,28 +99,31 @@ Routine SplitServerScenixWebRequest::Fetch(std::shared_ptr<Transfer> transfer, s
   // The head of an answer without a body, or with an error status, hasn't been taken yet.
   const scenix::WebResult result = request->GetResult();
   if (result == scenix::WebResult::Success || result == scenix::WebResult::ProtocolError) {
-    take(nullptr, 0);
+    sink->Take(nullptr, 0);
   }
   transfer->Close();
   if (request->GetError() && result != scenix::WebResult::DataError) {
     *outcome = {RequestError, request->GetError()};
+  } else if (sink->failure) {
+    *outcome = {RequestError, sink->failure};
   }
   SplitLog::LogWarning(3, "request end in {0:F2} seconds, {1}", transfer->GetSeconds(), path);
 }
 
-Routine SplitServerScenixWebRequest::Check(std::shared_ptr<Transfer> transfer, Outcome* outcome) {
+Routine SplitServerScenixWebRequest::Check(std::shared_ptr<Transfer> transfer,
+                                           std::shared_ptr<Outcome> outcome) {
   const TaskFileInfo& task = *transfer->task;
   SplitLog::LogWarning(3, "FileSumCheckStart,{0}, checkSum: {1}", task.abName, task.checkSum);
-  bool isGood = true;
+  const auto isGood = std::make_shared<bool>(true);
   if (task.checkSum != 0) {
-    const SplitServerSumChecker::Result checked = [&](bool result) { isGood = result; };
+    const SplitServerSumChecker::Result checked = [isGood](bool result) { *isGood = result; };
     co_await SplitServerSumChecker::CheckFileSumCoroutine(transfer->task, checked);
   }
-  SplitLog::LogWarning(3, "FileSumCheckFinish,{0}, {1}", isGood, task.savePath);
-  *outcome = Conclude(*transfer, isGood);
+  SplitLog::LogWarning(3, "FileSumCheckFinish,{0}, {1}", *isGood, task.savePath);
+  *outcome = Conclude(*transfer, *isGood);
   if (outcome->code == RenameFail) {
     SplitLog::LogWarning(0, "Check sum or rename error: {0}", *outcome->message);
-  } else if (isGood && !task.finalSavePath.empty()) {
+  } else if (*isGood && !task.finalSavePath.empty()) {
     SplitLog::LogWarning(3, "File.Move, {0}->{1}", task.savePath, task.finalSavePath);
   }
 }

@@ -1,5 +1,8 @@
 #pragma once
 
+#include <memory>
+#include <string>
+
 #include "engine/frame/routine.h"
 #include "launch/splitserver/download_request.h"
 
@@ -22,8 +25,9 @@ class SplitServerScenixWebRequest : public DownloadRequest {
   Kind GetKind() const override;
   void Launch(const std::shared_ptr<Transfer>& transfer, const std::string& dnsUrl) override;
   scenix::Routine DownloadCoroutine(std::shared_ptr<Transfer> transfer, std::string dnsUrl);
-  scenix::Routine Fetch(std::shared_ptr<Transfer> transfer, std::string dnsUrl, Outcome* outcome);
-  scenix::Routine Check(std::shared_ptr<Transfer> transfer, Outcome* outcome);
+  scenix::Routine Fetch(std::shared_ptr<Transfer> transfer, std::string dnsUrl,
+                        std::shared_ptr<Outcome> outcome);
+  scenix::Routine Check(std::shared_ptr<Transfer> transfer, std::shared_ptr<Outcome> outcome);
 
   scenix::RoutineHandle routine_;
 };

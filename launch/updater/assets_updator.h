@@ -282,6 +282,7 @@ class AssetsUpdator : public scenix::Component {
  private:
   struct UpdateSource;
   struct ExtParamsWait;
+  struct PatchRun;
   class ListFetch;
   // Where the remote list came from, as iReportFilesFinish and the analytics service number it.
   enum ListSource : int32_t { kNone, kServer, kSaved, kOldByLocalFile, kOld, kShipped };
@@ -301,7 +302,7 @@ class AssetsUpdator : public scenix::Component {
   void ChooseSplitServerFile(UpdateSource& source);
   void ChooseSavedFile(UpdateSource& source);
   void ApplySkipping(const UpdateSource& source);
-  Routine AskServer(UpdateSource* source, float skipTimeout);
+  Routine AskServer(UpdateSource source, float skipTimeout);
   bool TakeServerAnswer(const std::string& url, const scenix::Bytes& content);
   void SaveFiltered(const std::string& json, const Map& answer);
   static void TrackConfigFinish(const std::string& url, const scenix::ValueMap& more = {});
@@ -316,7 +317,7 @@ class AssetsUpdator : public scenix::Component {
   void DeleteListedOldRes();
 
   bool DecideReview() const;
-  Routine FetchServerInfo(std::string url, Map* serverInfo);
+  Routine FetchServerInfo(std::string url, std::shared_ptr<Map> serverInfo);
 
   Routine ReadShippedList();
   Routine WaitForRemoteList(std::string fileUrl, float skipFilesTimeout);
@@ -329,10 +330,10 @@ class AssetsUpdator : public scenix::Component {
                             const char* logged);
 
   Routine FindPatches(std::string patchUrl, int64_t minVersion, int64_t maxVersion,
-                      std::map<int64_t, std::string>* patches, scenix::ValueMap* totalSet);
-  Routine ApplyPatch(int64_t version, std::string text, bool* isApplied);
+                      std::shared_ptr<PatchRun> run);
+  Routine ApplyPatch(int64_t version, std::string text, std::shared_ptr<PatchRun> run);
   void RecordPatch(const Druv::Base::hashCheck& files);
-  Routine DownloadPatch(std::string url, int32_t totalSize, Request* done);
+  Routine DownloadPatch(std::string url, int32_t totalSize, std::shared_ptr<PatchRun> run);
 
   Routine DownloadParts(std::string url, std::string folder, Map md5);
   void OfferPackage(const std::string& path);

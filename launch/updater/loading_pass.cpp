@@ -110,7 +110,7 @@ Routine U::Load() {
   const float skipTimeout = GetTimeOutConfigByDomain(kDefaultSkipTimeout, "updateSkipTimeout");
   Track("update_config_start");
   if (isSkipDownloadUpdateJson && source.chosen) co_return ApplySkipping(source);
-  co_await AskServer(&source, skipTimeout);
+  co_await AskServer(source, skipTimeout);
   SetGlobalLuaExceptionReport();
 }
 
@@ -168,9 +168,9 @@ void U::ApplySkipping(const UpdateSource& source) {
   TrackConfigFinish("skip download update json");
 }
 
-Routine U::AskServer(UpdateSource* source, float skipTimeout) {
-  std::vector<std::string> urls = source->urls;
-  if (!source->url.empty()) urls.push_back(source->url);
+Routine U::AskServer(UpdateSource source, float skipTimeout) {
+  std::vector<std::string> urls = source.urls;
+  if (!source.url.empty()) urls.push_back(source.url);
   for (std::string& url : urls) url = ServerFileUrl(url);
   const auto take = [self = scenix::Keep(this)](const Launch::FetchedFile& file) {
     return self->TakeServerAnswer(file.url, file.content);
@@ -185,8 +185,8 @@ Routine U::AskServer(UpdateSource* source, float skipTimeout) {
       Log("download_updateJson_timeout");
       Launch::StopAsking(*fetch);
       usedLocalUpdateJson = true;
-      ParseUpdateJson(source->text, source->chosen ? source->chosen : assetsUpdateInfo);
-      TrackConfigFinish("use local update.json", {{"json", source->text}});
+      ParseUpdateJson(source.text, source.chosen ? source.chosen : assetsUpdateInfo);
+      TrackConfigFinish("use local update.json", {{"json", source.text}});
       co_return;
     }
     co_await scenix::NextFrame();

@@ -136,11 +136,11 @@ Routine U::DownloadParts(std::string url, std::string folder, Map md5) {
 
   const auto count = static_cast<int32_t>(parts.size());
   int32_t index = 0;
-  const UpdateProgress report = [&](int32_t percent, int32_t) {
-    const int32_t units = kPartUnits * index + kPartUnits * percent / 100;
-    RaiseGuarded(OnDownload, units * 100 / (kPartUnits * count), 100);
-  };
   for (const auto& [key, digest] : parts) {
+    const UpdateProgress report = [index, count](int32_t percent, int32_t) {
+      const int32_t units = kPartUnits * index + kPartUnits * percent / 100;
+      RaiseGuarded(OnDownload, units * 100 / (kPartUnits * count), 100);
+    };
     if (HasPart(package + key, digest)) {
       Log(key + " exist!!!");
     } else {

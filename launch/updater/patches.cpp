@@ -1,4 +1,5 @@
 // Updating by patches: each version's archives are unpacked over the persistent bundles.
+#include "assets/download/proven_server.h"
 #include "assets/versions/hash_check.h"
 #include "engine/base/guard.h"
 #include "engine/device/java_world.h"
@@ -44,18 +45,31 @@ void RestartApplication() {
 
 }  // namespace
 
+// What the steps of one update by patches share.
+struct U::PatchRun {
+  std::map<int64_t, std::string> patches;  // the texts of those that are needed, by version
+  scenix::ValueMap totalSet;               // the newest entry of each of their files
+  bool hasFailed = false;
+
+  void Fail(ErrCode code, const std::string& message) {
+    hasFailed = true;
+    RaiseError(code, message);
+  }
+};
+
 Routine U::HandlePatchsFromServer(std::string patchUrl, int64_t minVersion, int64_t maxVersion) {
   RaiseGuarded(IsUpdateDll, true);
-  std::map<int64_t, std::string> patches;
-  scenix::ValueMap totalSet;
-  co_await FindPatches(patchUrl, minVersion, maxVersion, &patches, &totalSet);
+  if (!Druv::Base::CheckProvenServer(patchUrl)) {
+    co_return RaiseError(ErrCode::ERequestPatchList, patchUrl + " isn't a proven server");
+  }
+  const auto run = std::make_shared<PatchRun>();
+  co_await FindPatches(patchUrl, minVersion, maxVersion, run);
 
   int32_t totalSize = 0;
-  for (const auto& [version, text] : patches) {
+  for (const auto& [version, text] : run->patches) {
     totalSize = TotalSizeOf(Launch::ParseMap(text));
-    bool isApplied = false;
-    co_await ApplyPatch(version, text, &isApplied);
-    if (!isApplied) co_return;
+    co_await ApplyPatch(version, text, run);
+    if (run->hasFailed) co_return;
   }
   const int32_t total = totalSize > 0 ? totalSize : kPercent;
   RaiseGuarded(OnProgress, total, total);
@@ -63,14 +77,14 @@ Routine U::HandlePatchsFromServer(std::string patchUrl, int64_t minVersion, int6
   while (unpacker_ && !unpacker_->IsIdle()) co_await scenix::NextFrame();
 
   Log("Updator:PatchZipFinish");
-  Log(scenix::WriteJson(totalSet));
+  Log(scenix::WriteJson(run->totalSet));
   scenix::Guard(&RestartApplication, this);
   co_await OnUpdateCompleted();
 }
 
 // From the newest version down: one that only has files which a newer one has too isn't needed.
 Routine U::FindPatches(std::string patchUrl, int64_t minVersion, int64_t maxVersion,
-                       std::map<int64_t, std::string>* patches, scenix::ValueMap* totalSet) {
+                       std::shared_ptr<PatchRun> run) {
   for (int64_t version = maxVersion; version > minVersion; --version) {
     SetStatus(Status::RequestingPatchInfo);
     const std::string url = GetUrlByPlatform(patchUrl, version);
@@ -82,36 +96,34 @@ Routine U::FindPatches(std::string patchUrl, int64_t minVersion, int64_t maxVers
       RaiseError(ErrCode::ERequestPatchList, url + request->GetError().value_or(" has no list"));
       continue;
     }
-    const size_t known = totalSet->Size();
+    const size_t known = run->totalSet.Size();
     for (const auto& [name, entry] : *files) {
-      if (!totalSet->Contains(name)) totalSet->Set(name, entry);
+      if (!run->totalSet.Contains(name)) run->totalSet.Set(name, entry);
     }
-    if (patches->empty() || totalSet->Size() > known) (*patches)[version] = request->GetText();
+    if (run->patches.empty() || run->totalSet.Size() > known)
+      run->patches[version] = request->GetText();
   }
 }
 
 // The persistent list gets the version's entries only when all of its archives are unpacked.
-Routine U::ApplyPatch(int64_t version, std::string text, bool* isApplied) {
+Routine U::ApplyPatch(int64_t version, std::string text, std::shared_ptr<PatchRun> run) {
   const Value patch = Launch::ParseMap(text);
   const List files = hashCheck::Parse(text, "", "");
   if (!files)
-    co_return RaiseError(ErrCode::ERequestPatchList, Format("patch {0} has no list", version));
+    co_return run->Fail(ErrCode::ERequestPatchList, Format("patch {0} has no list", version));
   Log(files->ToJson());
   const std::vector<std::string> archives = Launch::TextsOf(patch["patch_list"]);
   for (const std::string& archive : archives) {
     RaiseGuarded(StartDownloadApk, ArchiveNameOf(archive));
     SetStatus(Status::DownloadingPatch);
-    Request request;
-    co_await DownloadPatch(GetUrlByPlatform(archive, version), TotalSizeOf(patch), &request);
-    if (!request) co_return;
-    UnpackResToPersistentDataPath(request->GetBody(), nullptr);
+    co_await DownloadPatch(GetUrlByPlatform(archive, version), TotalSizeOf(patch), run);
+    if (run->hasFailed) co_return;
   }
   while (unpacker_ && !unpacker_->IsIdle()) co_await scenix::NextFrame();
   if (unpacker_ && unpacker_->TakeFailure()) {
-    co_return RaiseError(ErrCode::EDownloadPatch, Format("patch {0} can't be unpacked", version));
+    co_return run->Fail(ErrCode::EDownloadPatch, Format("patch {0} can't be unpacked", version));
   }
   if (!archives.empty()) RecordPatch(*files);
-  *isApplied = true;
 }
 
 // Written at once: the application is restarted next.
@@ -122,12 +134,16 @@ void U::RecordPatch(const hashCheck& files) {
   AssetsSync::Instance()->UpdateFileTxt(hashPersistent);
 }
 
-Routine U::DownloadPatch(std::string url, int32_t totalSize, Request* done) {
+// Hands the archive to the unpacker.
+Routine U::DownloadPatch(std::string url, int32_t totalSize, std::shared_ptr<PatchRun> run) {
+  if (!Druv::Base::CheckProvenServer(url)) {
+    co_return run->Fail(ErrCode::EDownloadPatch, url + " isn't a proven server");
+  }
   Log(Format("Downloading patch from [{0}]", url));
   for (int32_t retryTimes = DOWNLOAD_RETRY_TIMES;; --retryTimes) {
     RaiseGuarded(OnProgress, 0, totalSize > 0 ? totalSize : kPercent);
     const Request request = WWWFromServer(url);
-    const UpdateProgress report = [&](int32_t percent, int32_t) {
+    const UpdateProgress report = [request, totalSize](int32_t percent, int32_t) {
       if (totalSize > 0)
         RaiseGuarded(OnProgress, static_cast<int32_t>(request->GetDownloadedBytes()), totalSize);
       else
@@ -136,12 +152,11 @@ Routine U::DownloadPatch(std::string url, int32_t totalSize, Request* done) {
     co_await WatchProgress(request, report);
     if (!Launch::WhyNoFile(*request)) {
       Log(Format("Download url[{0}] success!", url));
-      *done = request;
-      co_return;
+      co_return UnpackResToPersistentDataPath(request->GetBody(), nullptr);
     }
     if (retryTimes == 0) {
-      co_return RaiseError(ErrCode::EDownloadPatch,
-                           Format("Retry download path from [{0}] failed", url));
+      co_return run->Fail(ErrCode::EDownloadPatch,
+                          Format("Retry download path from [{0}] failed", url));
     }
     Log(Format("Retry downloading patch from [{0}]", url));
     co_await scenix::Seconds(DOWNLOAD_RETRY_INTERVAL);

@@ -2,6 +2,7 @@
 #include "core/config/config.h"
 #include "core/config/game_config.h"
 #include "engine/base/file.h"
+#include "engine/base/text.h"
 #include "engine/device/device.h"
 #include "engine/device/preferences.h"
 #include "engine/ui/text/font.h"
@@ -115,6 +116,41 @@ TEST_F(UpdateFile, AnObjectThatNamesNoListIsNeitherAppliedNorKept) {
   scenix::WriteFileAtomic(Bundles() / "update.json", R"({"code": 500})");
   ASSERT_TRUE(Update());
   EXPECT_EQ(events["update_config_finish"]["url"], game.Url("/update.json"));
+}
+
+// "Not this device" for the client, but answered by the same server.
+class PlainHttp : public UpdateFile {
+ protected:
+  std::string Elsewhere(const std::string& path) const {
+    return scenix::Replace(game.Url(path), "127.0.0.1", "127.1");
+  }
+  void RunUntilRefused() {
+    Begin();
+    EXPECT_TRUE(RunUntil([&] { return Log().find("only taken over https") != std::string::npos; }));
+    RunFor(1);
+  }
+};
+
+TEST_F(PlainHttp, BringsNoUpdateFileNoListAndNoScriptsButOtherBundles) {
+  AmendPackage({{"is_open_old_res_version", false}});
+  Publish(R"("version": 2)", {{"bundles/luascript/edition.lua", "return 'second'"}});
+  const fs::path shipped = game.Package() / "AssetBundles/Android/update.json";
+  Amend(shipped, {{"update_url", Elsewhere("/update.json")}, {"update_urls", ValueList()}});
+  RunUntilRefused();
+  EXPECT_EQ(CountRequests("/update.json"), 0u);
+
+  Amend(shipped, {{"update_url", game.Url("/update.json")}});
+  AmendServer({{"update_urls", ValueList{Elsewhere("/update.json")}}});
+  RunUntilRefused();
+  EXPECT_EQ(CountRequests("/files"), 0u);
+
+  AmendServer({{"update_urls", ValueList()}, {"resource_url", Elsewhere("/resource/$file_ver/")}});
+  RunUntilRefused();
+  EXPECT_EQ(game.LoadText("art/late/story.txt"), "a story");
+  EXPECT_EQ(CountRequests("luascript"), 0u);
+
+  Druv::Base::GameConfig::GetCfg()->Set("ALLOW_PLAIN_HTTP", true);
+  ASSERT_TRUE(RunUntil([&] { return Run("return edition") == "second"; }, kQuick));
 }
 
 TEST_F(UpdateFile, ASavedFileIsAskedAtItsOwnAddressOnlyWhenItIsNewerAndStandsInWithItsOwnText) {

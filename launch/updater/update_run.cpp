@@ -123,11 +123,11 @@ int32_t U::GetRwVer() const {
 Routine U::UpdateServerInfo(std::string url) {
   ServerInfo::Instance()->Clear();
   if (url.empty()) co_return LogError("UpdateServerInfo url is empty");
-  Map serverInfo;
-  co_await FetchServerInfo(url, &serverInfo);
-  if (!serverInfo) co_return LogError(Format("Failed to parse server info [{0}]!", url));
+  const auto serverInfo = std::make_shared<Map>();
+  co_await FetchServerInfo(url, serverInfo);
+  if (!*serverInfo) co_return LogError(Format("Failed to parse server info [{0}]!", url));
 
-  const Value file(serverInfo);
+  const Value file(*serverInfo);
   AddServers(file["server_list"]);
   const auto address = FirstTestTarget(file["connect_test"], "ip");
   const auto host = FirstTestTarget(file["connect_test"], "domain");
@@ -135,7 +135,7 @@ Routine U::UpdateServerInfo(std::string url) {
   Log("UpdateServerInfo-Finish");
 }
 
-Routine U::FetchServerInfo(std::string url, Map* serverInfo) {
+Routine U::FetchServerInfo(std::string url, std::shared_ptr<Map> serverInfo) {
   const int32_t tries = GetUrlLength() * kTriesForEachHost;
   for (int32_t i = 0; i < tries; ++i) {
     SetStatus(Status::UpdateServerInfo);

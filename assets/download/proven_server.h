@@ -1,0 +1,20 @@
+#pragma once
+
+#include <string>
+#include <string_view>
+
+// Scripts are code, and a checksum doesn't tell whose. So they, and every file that leads to them
+// (update files, file lists, patches), are only fetched over https or from this device. A package
+// whose servers speak plain http says so by ALLOW_PLAIN_HTTP in the game configuration. Main
+// thread.
+namespace Druv::Base {
+
+// Throws Error for an address that may not be asked for such a file.
+void RequireProvenServer(const std::string& url);
+// The same as an answer; a refusal is logged as an error.
+bool CheckProvenServer(const std::string& url);
+
+// Whether a bundle is one of those that the script host takes scripts from.
+bool IsScriptBundle(std::string_view name) noexcept;
+
+}  // namespace Druv::Base
