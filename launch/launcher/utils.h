@@ -7,8 +7,7 @@
 
 #include "core/crypto/aes.h"
 #include "core/crypto/algorithm_utils.h"
-#include "engine/object/type_of.h"
-#include "engine/object/value_cast.h"
+#include "engine/scene/record_json.h"
 
 namespace Launch {
 
@@ -22,15 +21,12 @@ class Utils {
   static constexpr std::string_view FILES_NAME = "files.json";
   static constexpr std::string_view LAUNCH_UPDATE_NAME = "launch_update.json";
 
-  // Without indentation. An object of a registered class is written as its public fields.
+  // Objects of registered classes by their fields (record_json.h).
   static std::string ToJson(const scenix::Value& data);
-  // The reverse: a field that the text leaves out keeps its default, and unknown members are
-  // ignored. Throws Error for what is no JSON, or none of a T.
   template <class T>
   static T ToObj(std::string_view o) {
-    return scenix::FromValue<T>(Read(o, scenix::TypeOf<T>()));
+    return scenix::ReadRecordJson<T>(o);
   }
-  static scenix::Value Read(std::string_view json, const scenix::TypeInfo& type);  // the same
 
   static int64_t Bytes2CRC32(const std::optional<scenix::Bytes>& data);  // 0, and logged, for none
   static scenix::Bytes Compress(const scenix::Bytes& bytes);

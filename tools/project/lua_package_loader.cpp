@@ -10,7 +10,7 @@
 #include "engine/device/device.h"
 #include "engine/object/json.h"
 #include "engine/object/register.h"
-#include "launch/launcher/utils.h"
+#include "engine/scene/record_json.h"
 #include "tools/project/text_files.h"
 
 namespace global {
@@ -50,7 +50,7 @@ std::optional<std::vector<LuaPackage>> ListOrReport() {
 }
 
 std::optional<LuaScriptList> ParseScriptList(std::string_view json) try {
-  return Launch::Utils::ToObj<LuaScriptList>(json);
+  return scenix::ReadRecordJson<LuaScriptList>(json);
 } catch (const Error&) {
   return std::nullopt;
 }

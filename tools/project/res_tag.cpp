@@ -70,7 +70,7 @@ std::string ResTag::GetCurcentTag() {
 }
 
 std::string ResTag::ToJson(const Value& o) {
-  return Launch::Utils::ToJson(o);
+  return WriteRecordJson(o);
 }
 
 namespace {

@@ -7,7 +7,7 @@
 
 #include "engine/object/replaceable.h"
 #include "engine/scene/component.h"
-#include "launch/launcher/utils.h"
+#include "engine/scene/record_json.h"
 
 namespace global {
 
@@ -39,7 +39,7 @@ class ResTag : public scenix::Component {
   template <class T>
   SCENIX_REPLACEABLE static T ToObj(
       std::string_view s) {  // throws Error for what is no JSON of a T
-    return Launch::Utils::ToObj<T>(s);
+    return scenix::ReadRecordJson<T>(s);
   }
 
   std::string cTag = "mini";
