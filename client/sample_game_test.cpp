@@ -16,6 +16,7 @@
 #include "engine/frame/time.h"
 #include "engine/scene/scene_object.h"
 #include "engine/scene/scenes.h"
+#include "launch/test_launch_game.h"
 #include "luahost/test_script_game.h"
 #include "net/test_peer.h"
 
@@ -63,6 +64,11 @@ class SampleGame : public ScriptGame {
       isGameServerKnown = true;
       return {{.body = "127.0.0.1:" + std::to_string(gameServer.GetPort())}};
     };
+  }
+
+  ~SampleGame() override {
+    game.Stop();
+    Launch::ForgetTheProcess();
   }
 
   void AnswerTheGreeting() {

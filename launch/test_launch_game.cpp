@@ -104,17 +104,21 @@ bool LaunchGame::Play(double pace) {
 }
 
 void LaunchGame::Close() {
+  game.Stop();
+  ForgetTheProcess();
+  scenix::Time::SetManual(true);
+}
+
+void ForgetTheProcess() {
   using Updater = global::AssetsUpdator;
   using Manager = Druv::Base::AssetBundleManager;
-  game.Stop();
   LuaEnvironment::Reset();
   Druv::Base::MessageManager::Clear();
   Druv::Script::MainLoop::OnApplicationPauseHandler.Clear();
   Druv::Base::LogDebug::Instance()->Destroy();
   FrameLoop::SetTargetRate(-1);
-  scenix::Time::SetManual(true);
 
-  Updater::ResetForRestart();
+  Updater::perRun.Reset();
   Updater::isRestartGame = Updater::isSkipDownloadUpdateJson = false;
   global::GameConfig::instance = nullptr;
   Druv::Res::SplitServerFinishFileRecorder::StopWriter();

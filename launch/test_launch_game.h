@@ -17,6 +17,10 @@
 
 namespace Launch {
 
+// After a game has stopped: puts back what the client sets once for its process, so that the next
+// game in this one starts as the first did. The updater, for one, makes no second run without it.
+void ForgetTheProcess();
+
 // A small game with the sample's launch and update scenes, a server, and a phone to start it on.
 // Its scripts count their starts in the global `starts`; "art/note.txt" ships and
 // "art/late/story.txt" doesn't.

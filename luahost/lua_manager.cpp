@@ -120,13 +120,21 @@ void LuaManager::ReadSwitches() {
   ApplyServerMarks();
 }
 
+// The environment outlives this component and keeps its loaders, so one serves all managers.
+void LuaManager::AddLoaderOnce(scenix::LuaEnv& environment) {
+  static std::weak_ptr<void> added;  // ends with the environment
+  if (!added.expired()) return;
+  const auto token = std::make_shared<char>();
+  added = token;
+  environment.AddLoader([token](std::string& module) -> std::optional<scenix::Bytes> {
+    if (auto fromDeveloper = LuaUpdateTest::LoadHotFixTest(module)) return fromDeveloper;
+    return Instance ? Instance->ScriptLoader(module) : std::nullopt;
+  });
+}
+
 void LuaManager::SetUpEnvironment() {
   luaEnv = LuaEnvironment::LuaEnv();
-  // The environment outlives this component, and so do its loaders.
-  const scenix::Ref<LuaManager> self = this;
-  luaEnv->AddLoader([self](std::string& module) -> std::optional<scenix::Bytes> {
-    return self ? self->ScriptLoader(module) : std::nullopt;
-  });
+  AddLoaderOnce(*luaEnv);
 
   const scenix::LuaTable protocols = luaEnv->NewTable();
   for (const auto& [name, bytes] : binaryPBData) protocols.Set(name, bytes);

@@ -99,6 +99,7 @@ class LuaManager : public scenix::Component {
   scenix::Routine LoadByteCodeCoro(std::string packName, scenix::Delegate<void()> callback);
   scenix::Routine TakePack(std::string bundle);
   scenix::Routine MapPack(std::string fileName);
+  static void AddLoaderOnce(scenix::LuaEnv& environment);
   void SetUpEnvironment();
   void SetLuaGlobals();
   void InstallTracebacks();

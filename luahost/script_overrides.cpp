@@ -19,7 +19,6 @@
 #include "engine/object/register.h"
 #include "engine/web/ftp.h"
 #include "engine/web/web_request.h"
-#include "luahost/lua_environment.h"
 #include "luahost/lua_manager.h"
 
 namespace Druv::Script {
@@ -65,8 +64,6 @@ scenix::Routine LuaUpdateTest::Download() {
     Log::Info("==更新文件：" + module);
     luaBytes[module] = request->GetBody();
   }
-  LuaEnvironment::LuaEnv()->AddLoader(
-      [](std::string& module) { return LuaUpdateTest::LoadHotFixTest(module); });
 }
 
 namespace {

@@ -1,6 +1,7 @@
 #include "launch/update/game_restart.h"
 
 #include "core/runtime/static_cleanup.h"
+#include "core/runtime/test_statics.h"
 #include "engine/scene/scenes.h"
 #include "launch/test_launch_game.h"
 #include "launch/updater/assets_updator.h"
@@ -98,6 +99,10 @@ TEST_F(Restart, ASecondComponentEndsItsOwnObject) {
   RunFor(0.1);
   EXPECT_FALSE(second);
   EXPECT_EQ(GameReStart::Instance(), first);
+}
+
+TEST(UpdaterStatics, EachSaysWhatARestartDoesWithIt) {
+  EXPECT_THAT(Druv::Base::FindUngroupedStatics("global::AssetsUpdator"), testing::IsEmpty());
 }
 
 TEST_F(Restart, TwentyInARowLeaveNothingBehind) {

@@ -85,11 +85,11 @@ void I18NText::Awake() {
 }
 
 void I18NText::Start() {
-  SetText(i18nKey_);
+  SetText(_i18nKey);
 }
 
 void I18NText::SetKey(const std::string& key) {
-  i18nKey_ = key;
+  _i18nKey = key;
   SetText(key);
 }
 
@@ -107,6 +107,7 @@ const auto kManager = scenix::Register<I18NManager, scenix::Component>()
                           .Method<&I18NManager::GetCurrStrings>();
 const auto kText = scenix::Register<I18NText, scenix::Component>()
                        .Property<&I18NText::GetKey, &I18NText::SetKey>("i18nKey")
+                       .Property<&I18NText::GetKey, &I18NText::SetKey>("_i18nKey")
                        .Stored()
                        .Method<&I18NText::SetText>();
 

@@ -47,7 +47,7 @@ class I18NManager : public scenix::Component {
 // Shows the text of a key in the text element of its object.
 class I18NText : public scenix::Component {
  public:
-  const std::string& GetKey() const { return i18nKey_; }
+  const std::string& GetKey() const { return _i18nKey; }
   void SetKey(const std::string& key);
   void SetText(const std::string& key);  // without keeping the key
 
@@ -55,7 +55,7 @@ class I18NText : public scenix::Component {
   void Start() override;
 
  private:
-  std::string i18nKey_;
+  std::string _i18nKey;
   scenix::Ref<scenix::UIText> text_;
 };
 

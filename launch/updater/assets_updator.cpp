@@ -177,18 +177,6 @@ Routine U::InitStart() {
   StopAllRoutines();
 }
 
-void U::ResetForRestart() {
-  isRestartGame = first = isOpenReportEvent = true;
-  isSetReview = s_IsReviewing = s_last_IsReviewing = enableLuaApk = isAgreePri = false;
-  isUseLocalUpdateJson = usedLocalUpdateJson = false;
-  for (Map* table : {&UpdateConfig, &ApkUpdateConfig, &UrlConfig, &ExtParams, &local_config}) {
-    if (*table) std::exchange(*table, nullptr)->Clear();
-  }
-  local_config = std::make_shared<scenix::ValueMap>();
-  hashRemoteParseJson.clear();
-  ISOReqStr.reset();
-}
-
 void U::FindAllFontInScene() {
   const auto holder = scenix::SceneObject::Find("FontsRegistered");
   if (!holder) return scenix::Log::Warning("[LAUNCH]Can not find FontsRegistered");

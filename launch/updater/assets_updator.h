@@ -7,6 +7,7 @@
 #include <string>
 #include <vector>
 
+#include "core/runtime/static_group.h"
 #include "engine/base/event.h"
 #include "engine/object/value.h"
 #include "engine/scene/component.h"
@@ -68,47 +69,51 @@ class AssetsUpdator : public scenix::Component {
   using UpdateProgress = scenix::Delegate<void(int32_t current, int32_t total)>;
   using DownloadResult = scenix::Delegate<void(int32_t code, int32_t partIndex)>;  // code 0: saved
 
+  // Every static variable is in one of these two (assets_updator_state.cpp).
+  static Druv::Base::StaticGroup perRun;  // the restart resets it
+  static Druv::Base::StaticGroup perProcess;
+
   static constexpr int32_t TRUNK_SIZE = 2048;
   static constexpr int32_t DOWNLOAD_RETRY_TIMES = 3;
   static constexpr float DOWNLOAD_RETRY_INTERVAL = 3;  // seconds
   static constexpr int32_t MaxTry = 20;
-  static inline int32_t _6M = 6 << 20;  // the size of a part of an application package
+  static int32_t _6M;  // the size of a part of an application package
 
   // --- Events. A listener that fails is logged, and the run goes on.
-  static inline scenix::Event<int32_t, int32_t> OnProgress;  // of a patch
-  static inline scenix::Event<int32_t, int32_t> OnDownload;  // of an application package
-  static inline scenix::Event<ErrCode, const std::string&> OnError;
-  static inline scenix::Event<> OnCompleted;
-  static inline scenix::Event<Status> OnStatusChanged;  // also when it is set to what it was
-  static inline scenix::Event<const std::string&> StartDownloadApk;
-  static inline scenix::Event<bool> IsUpdateDll;
-  static inline scenix::Event<> onSetReviewFinish;
-  static inline scenix::Event<> onSetReviewFinishHost;
-  static inline scenix::Event<const std::string&> OnUpdateDriverNodeUrl;
-  static inline scenix::Event<> OnInitDynamicUrl;  // raised by scripts only
+  static scenix::Event<int32_t, int32_t> OnProgress;  // of a patch
+  static scenix::Event<int32_t, int32_t> OnDownload;  // of an application package
+  static scenix::Event<ErrCode, const std::string&> OnError;
+  static scenix::Event<> OnCompleted;
+  static scenix::Event<Status> OnStatusChanged;  // also when it is set to what it was
+  static scenix::Event<const std::string&> StartDownloadApk;
+  static scenix::Event<bool> IsUpdateDll;
+  static scenix::Event<> onSetReviewFinish;
+  static scenix::Event<> onSetReviewFinishHost;
+  static scenix::Event<const std::string&> OnUpdateDriverNodeUrl;
+  static scenix::Event<> OnInitDynamicUrl;  // raised by scripts only
 
   // --- State of the process. Others only read the maps.
-  static inline Map UpdateConfig;     // the update file that was applied
-  static inline Map ApkUpdateConfig;  // the shipped package and update files, as amended by the SDK
-  static inline Map ExtParams;        // of the SDK
-  static inline Map UrlConfig;
-  static inline Map local_config = std::make_shared<scenix::ValueMap>();
-  static inline bool first = true;  // the next Init starts the run
-  static inline bool isRestartGame = false;
-  static inline bool isSetReview = false;
-  static inline bool s_IsReviewing = false;
-  static inline bool s_last_IsReviewing = false;
-  static inline bool enableLuaApk = false;  // the scripts update the application
-  static inline bool isAgreePri = false;
-  static inline bool isUseLocalUpdateJson = false;  // a local file may stand in for a late answer
-  static inline bool usedLocalUpdateJson = false;
-  static inline bool isSkipDownloadUpdateJson = false;  // a local file is taken without asking
-  static inline bool isOpenReportEvent = true;
-  static inline std::string PACKAGE_JSON = "package.json";
-  static inline bool isGarbleUpdateJson = false;  // it is stored encrypted, under another name
-  static inline bool isGarblePackageJson = false;
-  static inline std::string hashRemoteParseJson;  // the whole list, for a package with a collection
-  static inline std::optional<std::string> ISOReqStr = "";
+  static Map UpdateConfig;     // the update file that was applied
+  static Map ApkUpdateConfig;  // the shipped package and update files, as amended by the SDK
+  static Map ExtParams;        // of the SDK
+  static Map UrlConfig;
+  static Map local_config;
+  static bool first;  // the next Init starts the run
+  static bool isRestartGame;
+  static bool isSetReview;
+  static bool s_IsReviewing;
+  static bool s_last_IsReviewing;
+  static bool enableLuaApk;  // the scripts update the application
+  static bool isAgreePri;
+  static bool isUseLocalUpdateJson;  // a local file may stand in for a late answer
+  static bool usedLocalUpdateJson;
+  static bool isSkipDownloadUpdateJson;  // a local file is taken without asking
+  static bool isOpenReportEvent;
+  static std::string PACKAGE_JSON;
+  static bool isGarbleUpdateJson;  // it is stored encrypted, under another name
+  static bool isGarblePackageJson;
+  static std::string hashRemoteParseJson;  // the whole list, for a package with a collection
+  static std::optional<std::string> ISOReqStr;
 
   // --- State of a run.
   Map operationConfig = std::make_shared<scenix::ValueMap>();  // the first source of every switch
@@ -341,9 +346,9 @@ class AssetsUpdator : public scenix::Component {
   static void SavePackage(const std::string& path, const scenix::Bytes& content);
   static Routine WatchProgress(Request request, UpdateProgress downloadProgress);
 
-  static inline bool ms_IsReady = false;
-  static inline Status currStatus = Status::None;
-  static inline std::map<std::string, scenix::Ref<scenix::Font>> fontWithinSceneDict;
+  static bool ms_IsReady;
+  static Status currStatus;
+  static std::map<std::string, scenix::Ref<scenix::Font>> fontWithinSceneDict;
 
   int32_t downloadTryTimes_ = 0;
   std::shared_ptr<PatchUnpacker> unpacker_;
