@@ -8,6 +8,8 @@
 #include "battle/playback/player/battle_event.h"
 #include "core/logging/log_debug.h"
 #include "core/runtime/message_manager.h"
+#include "engine/asset/asset.h"
+#include "engine/asset/byte_source.h"
 #include "engine/base/file.h"
 #include "engine/base/log_recorder.h"
 #include "engine/draw/drawing.h"
@@ -83,6 +85,22 @@ class SampleGame : public ScriptGame {
   TestPeer gameServer;
   std::atomic<bool> isGameServerKnown = false;
 };
+
+TEST_F(SampleGame, ReachesItsScriptsAlsoAsTheSecondInAProcess) {
+  const scenix::LogRecorder log;
+  testing::internal::CaptureStdout();
+  for (int round = 1; round <= 2; ++round) {
+    scenix::Resources::Open(scenix::ByteSource::Open((game.Package() / "resources").string()));
+    scenix::Time::SetManual(true);
+    scenix::Scenes::LoadAsync(0);
+    EXPECT_TRUE(game.RunUntil([] {
+      return LuaManager::Instance && LuaManager::Instance->UpdateFunc;
+    })) << round;
+    game.Stop();
+    Launch::ForgetTheProcess();
+  }
+  testing::internal::GetCapturedStdout();
+}
 
 // What a new member of the team sees first.
 TEST_F(SampleGame, TellsItsStoryWithoutAnError) {

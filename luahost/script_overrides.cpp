@@ -39,6 +39,7 @@ std::optional<scenix::Bytes> LuaUpdateTest::LoadHotFixTest(const std::string& mo
 
 scenix::Routine LuaUpdateTest::Download() {
   const std::string url = Preferences::GetText("luaoneupdate");
+  luaBytes.clear();  // of the start before
   if (url.size() <= 10 || !IsAllowed()) co_return;
   if (!url.starts_with("https://")) {
     Log::Error("scripts are fetched over https only, not from " + url);
