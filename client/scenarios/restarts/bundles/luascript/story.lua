@@ -1,0 +1,54 @@
+-- The sample, started over again and again at seeded moments.
+local ffi = require "ffi"
+local scenario = require "scenario"
+
+ffi.cdef [[
+  struct mallinfo2 { size_t arena, ordblks, smblks, hblks, hblkhd, usmblks, fsmblks, uordblks, fordblks, keepcost; };
+  struct mallinfo2 mallinfo2(void);
+]]
+
+local ROUNDS = tonumber(scenario.Setting "rounds")
+local SETTLED = 50  -- by then every cache and table has its size
+local WINDOW = 10   -- rounds of which the lowest counts: workers and the log hold memory for a while
+
+local function CountEntries(folder)
+  local listing = io.popen("ls /proc/$PPID/" .. folder .. " | wc -l")
+  local count = listing:read "*n"
+  listing:close()
+  return count
+end
+
+local function Measure(lowest)
+  collectgarbage()
+  local heap = ffi.C.mallinfo2()
+  local now = {heap = tonumber(heap.uordblks + heap.hblkhd), scripts = collectgarbage "count" * 1024,
+               threads = CountEntries "task", files = CountEntries "fd"}
+  for name, value in pairs(now) do lowest[name] = math.min(lowest[name] or value, value) end
+end
+
+local function PlayForAWhile()
+  local game = require "game"
+  game.Start()
+  scenario.EachFrame(game.Update)
+  -- Most moments are early ones, while things are still on their way.
+  scenario.Frames(math.floor(120 ^ math.random()) - 1)
+end
+
+return function()
+  math.randomseed(tonumber(scenario.Setting "seed"))
+  jit.off()  -- its traces come and go
+  CS.Druv.Base.LogDebug.Instance.CHECK_LOG_INTERVAL_TIME = 1
+  local early, late = {}, {}
+  for round = 1, ROUNDS do
+    PlayForAWhile()
+    scenario.Restart()
+    if round > SETTLED - WINDOW and round <= SETTLED then Measure(early) end
+    if round > ROUNDS - WINDOW then Measure(late) end
+  end
+  local rounds = ROUNDS - SETTLED
+  for name, allowed in pairs {heap = 64 * 1024, scripts = 16 * 1024, threads = 2, files = 2} do
+    local growth = late[name] - early[name]
+    print(("%s: %d, and %d more after %d rounds"):format(name, early[name], growth, rounds))
+    scenario.Check(growth <= allowed, name .. " stay level")
+  end
+end

@@ -1,0 +1,25 @@
+// To go further than this test does: RESTART_ROUNDS=500 RESTART_SEED=7 ./test RestartScenario
+
+#include <cstdlib>
+#include <string>
+
+#include <gtest/gtest.h>
+
+#include "client/scenarios/test_scenario.h"
+
+namespace client {
+namespace {
+
+std::string VariableOr(const char* name, const char* usual) {
+  const char* text = std::getenv(name);
+  return text == nullptr ? usual : text;
+}
+
+TEST(RestartScenario, TheSampleStartsOverAtAnyMomentWithoutAnErrorAndWithoutGrowing) {
+  Scenario scenario("restarts", {"bundles", "minigames"});
+  EXPECT_TRUE(scenario.Play({{"rounds", VariableOr("RESTART_ROUNDS", "120")},
+                             {"seed", VariableOr("RESTART_SEED", "1")}}));
+}
+
+}  // namespace
+}  // namespace client

@@ -1,0 +1,188 @@
+// New versions reach the phone, and whatever happens on the way, the game is of one version.
+
+#include <filesystem>
+#include <optional>
+#include <random>
+#include <string>
+
+#include <gmock/gmock.h>
+
+#include "client/scenarios/test_scenario.h"
+#include "engine/base/file.h"
+#include "engine/base/format.h"
+#include "engine/object/json.h"
+
+namespace client {
+namespace {
+
+namespace fs = std::filesystem;
+using scenix::ValueMap;
+using testing::Contains;
+using testing::HasSubstr;
+using testing::Not;
+
+// The texts are those that updates/bundles/luascript/story.lua expects.
+class UpdateScenario : public testing::Test {
+ protected:
+  void Release(int version) {
+    const bool isChanged = version == 2;
+    scenario.Amend("pack.json", {{"version", version}});
+    scenario.Write("bundles/art/note.txt", isChanged ? "changed" : "shipped");
+    scenario.Write("bundles/art/late/tale.txt", isChanged ? "new" : "old");
+    scenario.Write("bundles/art/late/season.txt", "only in 2");
+    const fs::path bundles = scenario.Sources() / "bundles";
+    if (!isChanged) fs::remove(bundles / "art/late/season.txt");
+
+    fs::copy(bundles / "luascript", bundles / "luascript_vfs",
+             fs::copy_options::overwrite_existing | fs::copy_options::recursive);
+    scenario.Write("bundles/luascript_vfs/bundle.json", R"({"scripts": true})");
+    const std::string edition = "return {version = " + std::to_string(version) + ", source = ";
+    scenario.Write("bundles/luascript/edition.lua", edition + "'bundle'}");
+    scenario.Write("bundles/luascript_vfs/edition.lua", edition + "'pack'}");
+    scenario.Publish();
+  }
+
+  void ReleaseLauncher(int version) {
+    scenario.Amend("pack.json", {{"launchVersion", version}});
+    scenario.Write(scenix::Format("launch/datas/More{0}.code", version), R"({"assembly": "More"})");
+    scenario.Publish();
+  }
+
+  testing::AssertionResult Play(const std::string& steps) {
+    scenario.TakeRequests();
+    return scenario.Play({{"steps", steps}});
+  }
+
+  testing::AssertionResult PlayWithoutServer(const std::string& steps) {
+    const std::vector<std::string> usual = scenario.allowedErrors;
+    scenario.allowedErrors.insert(scenario.allowedErrors.end(),
+                                  {"launch_update", "remoteLaunchUpdatePath"});
+    scenario.Serve([](const Scenario::Request&) { return Scenario::Answer{.raw = ""}; });
+    scenario.profile = OperatorsSay({{"updateSkipTimeout", "0.1"}});  // instead of four seconds
+    const testing::AssertionResult result = Play(steps);
+    scenario.profile = {};
+    scenario.Serve(nullptr);
+    scenario.allowedErrors = usual;
+    return result;
+  }
+
+  // A phone whose SDK brings these switches.
+  static ValueMap OperatorsSay(const ValueMap& switches) {
+    const ValueMap entry{{"Key", "operationConfig"}, {"Value", scenix::WriteJson(switches)}};
+    const std::string answer = scenix::WriteJson(ValueMap{{"extConfig", scenix::ValueList{entry}}});
+    const ValueMap methods{{"getSPStr", ValueMap{{"returns", answer}}}};
+    return {
+        {"java", ValueMap{{"com.kelvo.support.KelvoSDKWrapper", ValueMap{{"methods", methods}}}}}};
+  }
+
+  Scenario scenario{"updates"};
+};
+
+TEST_F(UpdateScenario, TheThirdVersionTakesAChangeBackAndStaysWithoutAServer) {
+  Release(1);
+  ASSERT_TRUE(Play("runs 1, declines"));
+  Release(2);
+  ASSERT_TRUE(Play("runs 1, upgrades, runs 2, declines"));
+  ASSERT_TRUE(Play("runs 2"));
+  EXPECT_THAT(scenario.TakeRequests(), Not(Contains(HasSubstr("/resource/"))));
+  Release(3);
+  ASSERT_TRUE(Play("runs 2, upgrades, runs 3"));
+  EXPECT_THAT(scenario.TakeRequests(), Not(Contains(HasSubstr("note.txt"))));  // it has shipped
+  EXPECT_TRUE(PlayWithoutServer("runs 3, restarts, runs 3"));
+}
+
+TEST_F(UpdateScenario, AReleaseMayComeWhileTheGameRuns) {
+  Release(1);
+  Release(2);
+  ClientRun run = scenario.Start(
+      {{"steps", "upgrades, runs 2, awaits_release 3, restarts, runs 2, upgrades, runs 3"}});
+  ASSERT_TRUE(run.WaitForLine("version 2 runs"));
+  Release(3);
+  EXPECT_TRUE(run.Finish());
+}
+
+TEST_F(UpdateScenario, ANewerLauncherIsFetchedOnceAndStaysWithoutAServer) {
+  Release(1);
+  for (const int version : {2, 3}) {
+    ReleaseLauncher(version);
+    const std::string steps = scenix::Format("has_newest_launcher {0}, runs 1", version);
+    const std::string code = scenix::Format("/launch/{0}/More{0}.code", version);
+    ASSERT_TRUE(Play(steps));
+    EXPECT_THAT(scenario.TakeRequests(), Contains(code));
+    ASSERT_TRUE(Play(steps));
+    EXPECT_THAT(scenario.TakeRequests(), Not(Contains(code)));
+  }
+  EXPECT_TRUE(PlayWithoutServer("has_launcher 3, runs 1"));
+}
+
+TEST_F(UpdateScenario, ARestartRunsTheNewScriptsOutOfPacks) {
+  Release(1);
+  Release(2);
+  ASSERT_TRUE(Play("chooses_packs, restarts, from_pack, runs 1, upgrades, from_pack, runs 2"));
+  Release(3);
+  EXPECT_TRUE(Play("from_pack, runs 2, upgrades, from_pack, runs 3"));
+}
+
+TEST_F(UpdateScenario, ARestartRunsTheNewScriptsAndThenTheirByteCode) {
+  scenario.Amend("package.json", {{"enable_bytecode_loader", true}});
+  Release(1);
+  ASSERT_TRUE(Play("from_bundle, compiles"));
+  for (const int version : {2, 3}) {
+    Release(version);
+    ASSERT_TRUE(
+        Play(scenix::Format("from_byte_code, runs {0}, upgrades, from_bundle, runs {1}, "
+                            "compiles, restarts, from_byte_code, runs {1}",
+                            version - 1, version)));
+  }
+}
+
+// The cache has the version's bundles then, so that none of them is a task.
+TEST_F(UpdateScenario, ASavedListThatIsDamagedOrClearedIsMadeAnew) {
+  Release(1);
+  Release(2);
+  ASSERT_TRUE(Play("upgrades, runs 2"));
+  for (const char* damage : {R"({"list": {"luascr)", ""}) {
+    scenix::WriteFileAtomic(scenario.Data() / "NewCaching/hashRemoteVirtualFile2.txt", damage);
+    ASSERT_TRUE(Play("runs 1, upgrades, runs 2"));
+  }
+  scenario.profile = OperatorsSay({{"p_clear_old_res_ver", "1"}});
+  EXPECT_TRUE(Play("runs 1, upgrades, runs 2"));
+}
+
+TEST_F(UpdateScenario, TheSampleDoesNotStartOverForAVersionThatItWillNotGet) {
+  Release(1);
+  Release(2);
+  scenario.profile = OperatorsSay({{"delete_old_res_ver_list", "2"}});
+  ASSERT_TRUE(Play("upgrades, runs 1, declines"));
+  scenario.profile = OperatorsSay(
+      {{"is_open_old_res_version", "false"}, {"oldres_version_update_size", "1000000"}});
+  EXPECT_TRUE(Play("runs 2, declines, restarts, runs 2, declines"));
+}
+
+// The moments are lines of the log, out of those that an undisturbed run writes.
+TEST_F(UpdateScenario, AfterAKillAtAnyMomentTheGameIsOfOneVersion) {
+  Release(1);
+  Release(2);
+  ReleaseLauncher(2);
+  const Scenario::Settings upgrade = {{"steps", "catches_up, runs 2, stays"}};
+  ClientRun whole = scenario.Start(upgrade);
+  ASSERT_TRUE(whole.WaitForLine("the game stays"));
+  ASSERT_TRUE(whole.Kill());
+  const size_t lines = whole.GetLog().size();
+
+  constexpr size_t kKills = 6;
+  std::mt19937 random(13);
+  for (size_t kill = 0; kill < kKills; ++kill) {
+    const size_t moment = (kill * lines + random() % lines) / kKills;
+    SCOPED_TRACE(scenix::Format("killed at line {0} of {1}", moment, lines));
+    fs::remove_all(scenario.Data());
+    ClientRun run = scenario.Start(upgrade);
+    ASSERT_TRUE(run.WaitUntil(
+        [&] { return run.GetLog().size() > moment || run.HasPrinted("the game stays"); }));
+    ASSERT_TRUE(run.Kill());
+    ASSERT_TRUE(Play("has_newest_launcher 2, runs, catches_up, runs 2"));
+  }
+}
+
+}  // namespace
+}  // namespace client
