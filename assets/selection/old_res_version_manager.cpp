@@ -249,6 +249,10 @@ bool OldResVersionManager::OldResVersionNeedUpdate(std::string& resVerUpdate,
   return false;
 }
 
+int32_t OldResVersionManager::GetOldResVersion() {
+  return currentOldResVersion;
+}
+
 void OldResVersionManager::CheckMaxHashRemoteVirtualVersion() {
   if (remoteFilesUrlVer < 1) {
     Log::Info("UseOldResVersion CheckMaxHashRemoteVirtualVersion remoteFilesUrlVer <= 0!!!!!!");

@@ -36,7 +36,7 @@ class OldResVersionManager : public IStaticCleanup {
   static void OnOldResVersionComplete();
   // Whether the pending update is so small that it should be made instead.
   static bool OldResVersionNeedUpdate(std::string& resVerUpdate, int32_t& resVerUpdateSize);
-  static int32_t GetOldResVersion() { return currentOldResVersion; }
+  static int32_t GetOldResVersion();
   static void CheckMaxHashRemoteVirtualVersion();
   static void SetRemoteFilesUrl(const std::string& filesUrl, bool isUseLocalUpdateJson);
   static int32_t GetResVerByRemoteFileUrl(const std::string& url);

@@ -114,6 +114,14 @@ void SplitServerResVerMgr::SetIsOpenSplitServerRes(bool isOpenSplitServerRes,
   IsStreamVerBelowRemote = isStreamVerBelowRemote;
 }
 
+void SplitServerResVerMgr::CloseSplitServerResSwitchInReviewing() {
+  IsOpenSplitServerRes = false;
+}
+
+bool SplitServerResVerMgr::IsCanUseBelowStreamVer() {
+  return !IsMustAboveStreamVer && IsUseSplitServerConfig;
+}
+
 bool SplitServerResVerMgr::IsSplitServerUpdateJson(const Map& updateDic) {
   const scenix::Value* const mark = updateDic ? updateDic->Find("se_mark") : nullptr;
   return mark != nullptr && scenix::ToText(*mark) != BaseSeMark;

@@ -22,9 +22,9 @@ class SplitServerResVerMgr : public ServerResources {
   static void SetUpdateConfig(const Map& updateConfig, const Map& apkUpdateConfig);
   static void SetIsOpenSplitServerRes(bool isOpenSplitServerRes, bool isMustAboveStreamVer,
                                       bool isFindBaseWithoutMarkVer, bool isStreamVerBelowRemote);
-  static void CloseSplitServerResSwitchInReviewing() { IsOpenSplitServerRes = false; }
+  static void CloseSplitServerResSwitchInReviewing();
   static bool IsSplitServerUpdateJson(const Map& updateDic);
-  static bool IsCanUseBelowStreamVer() { return !IsMustAboveStreamVer && IsUseSplitServerConfig; }
+  static bool IsCanUseBelowStreamVer();
 
   // Whether the shipped bundles that a saved list counts on are there. A list that can't be used
   // any more is deleted.

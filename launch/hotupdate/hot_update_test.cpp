@@ -45,6 +45,7 @@ TEST_F(HotUpdate, ScriptsHaveCodeLoadedOutOfBundlesAndAreCalledBackHoweverItGoes
   EXPECT_THAT(scenix::CodeLoader::GetMetadataNames(), testing::Contains("MazeBase"));
   ASSERT_TRUE(Call("CS.Launch.WexelDataLoader.LoadAssemblyAsync('code/maze', done)"));
   EXPECT_EQ(WexelDataLoader::GetAssembly("code/maze")->name, "Maze");
+  EXPECT_EQ(Run("return CS.Launch.WexelDataLoader.assemblies['code/maze'].name"), "Maze");
   EXPECT_THAT(Log(), HasSubstr("LoadTypesForLua complete"));
   EXPECT_THAT(Log(), Not(HasSubstr("LoadTypesForLua fail")));
 

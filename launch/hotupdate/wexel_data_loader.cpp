@@ -1,8 +1,5 @@
 #include "launch/hotupdate/wexel_data_loader.h"
 
-#include <map>
-#include <mutex>
-
 #include "assets/bundles/asset_bundle_manager.h"
 #include "assets/bundles/asset_loader.h"
 #include "core/runtime/worker_tasks.h"
@@ -24,8 +21,7 @@ using scenix::Time;
 
 namespace {
 
-std::mutex assembliesLock;
-std::map<std::string, std::shared_ptr<const scenix::Assembly>> assemblies;
+using LoadedAssembly = std::shared_ptr<const scenix::Assembly>;
 
 void LoadFromBundle(const std::string& abName, bool isAotMeta,
                     const WexelDataLoader::Callback& callback) {
@@ -42,19 +38,28 @@ void LoadFromBundle(const std::string& abName, bool isAotMeta,
   });
 }
 
-void Load(const Bytes& stored, bool isAotMeta, const std::string& name, const std::string& key) {
+// Null for metadata.
+LoadedAssembly Load(const Bytes& stored, bool isAotMeta, const std::string& name,
+                    const std::string& key) {
   const uint64_t begun = Time::SteadyMilliseconds();
   const Bytes image = Aes::Decryptor(stored, key, Aes::IvOfName(name));
   const uint64_t decrypted = Time::SteadyMilliseconds();
-  if (isAotMeta) {
+  LoadedAssembly assembly;
+  if (isAotMeta)
     CodeLoader::RegisterMetadata(image);
-  } else {
-    auto assembly = CodeLoader::LoadAssembly(image);
-    std::lock_guard lock(assembliesLock);
-    assemblies[name] = std::move(assembly);
-  }
+  else
+    assembly = CodeLoader::LoadAssembly(image);
   Log::LogWarning(Format("{0}, isAotMeta:{1}, decryptorTime:{2}ms, loadTime:{3}ms", name, isAotMeta,
                          decrypted - begun, Time::SteadyMilliseconds() - decrypted));
+  return assembly;
+}
+
+// The map belongs to the main thread, where scripts use it.
+scenix::Routine KeepWhenLoaded(Task<> task, std::string name,
+                               std::shared_ptr<LoadedAssembly> loaded) {
+  while (!task->IsCompleted()) co_await scenix::NextFrame();
+  if (*loaded) WexelDataLoader::assemblies.Set(name, *loaded);
+  co_await SyncScenixThread(task);
 }
 
 void ReportFailure(const std::string& abName, bool isAotMeta, const std::exception& error) {
@@ -91,10 +96,11 @@ Task<> WexelDataLoader::OnLoadAssetFinish(Bytes dataBytes, bool isAotMeta, std::
 
 Task<> WexelDataLoader::LoadData(Bytes dataBytes, bool isAotMeta, const std::string& dataName) {
   const Task<> task = LaunchTask<>::Create();
-  AssetLoader::ms_Instance->StartRoutine(SyncScenixThread(task));
-  const scenix::Delegate<void()> work = [stored = std::move(dataBytes), isAotMeta, dataName,
+  const auto loaded = std::make_shared<LoadedAssembly>();
+  AssetLoader::ms_Instance->StartRoutine(KeepWhenLoaded(task, dataName, loaded));
+  const scenix::Delegate<void()> work = [stored = std::move(dataBytes), isAotMeta, dataName, loaded,
                                          key = Utils::AssetBundleEncryptKey()] {
-    Load(stored, isAotMeta, dataName, key);
+    *loaded = Load(stored, isAotMeta, dataName, key);
   };
   Druv::Base::WorkerTasks::Run([task, work](std::stop_token) { RunForTask(*task, work); });
   return task;
@@ -109,9 +115,8 @@ void WexelDataLoader::LoadTypesForLua(const std::shared_ptr<const scenix::Assemb
 }
 
 std::shared_ptr<const scenix::Assembly> WexelDataLoader::GetAssembly(const std::string& abName) {
-  std::lock_guard lock(assembliesLock);
-  const auto found = assemblies.find(abName);
-  return found == assemblies.end() ? nullptr : found->second;
+  const LoadedAssembly* const found = assemblies.Find(abName);
+  return found == nullptr ? nullptr : *found;
 }
 
 namespace {
@@ -119,6 +124,7 @@ namespace {
 const auto kLoader = scenix::Register<WexelDataLoader>()
                          .NoHotfix()
                          .Field<&WexelDataLoader::IsLoadTypesForLua>()
+                         .Field<&WexelDataLoader::assemblies>()
                          .Method<&WexelDataLoader::LoadAotMetaAsync>()
                          .Method<&WexelDataLoader::LoadAssemblyAsync>()
                          .Method<&WexelDataLoader::OnLoadAssetFinish>()

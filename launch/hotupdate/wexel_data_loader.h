@@ -4,6 +4,7 @@
 #include <string>
 
 #include "engine/base/bytes.h"
+#include "engine/base/ordered_map.h"
 #include "engine/code/code_loader.h"
 #include "launch/launcher/launch_task.h"
 
@@ -17,6 +18,8 @@ class WexelDataLoader {
   using Callback = scenix::Delegate<void()>;
 
   static inline bool IsLoadTypesForLua = true;
+  // The last one that was loaded out of each bundle.
+  static inline scenix::OrderedMap<std::string, std::shared_ptr<const scenix::Assembly>> assemblies;
 
   static void LoadAotMetaAsync(const std::string& abName, const Callback& callback);
   static void LoadAssemblyAsync(const std::string& abName, const Callback& callback);
@@ -25,7 +28,7 @@ class WexelDataLoader {
   static Task<> LoadData(scenix::Bytes dataBytes, bool isAotMeta, const std::string& dataName);
   static void LoadTypesForLua(const std::shared_ptr<const scenix::Assembly>& assembly);
 
-  // The last one that was loaded out of a bundle; null when there is none. Any thread.
+  // Null when there is none.
   static std::shared_ptr<const scenix::Assembly> GetAssembly(const std::string& abName);
 };
 

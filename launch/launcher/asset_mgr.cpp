@@ -184,7 +184,13 @@ const auto kAssetMgrBase = scenix::Register<M>()
                                .Method<&M::LoadAssetBundleWithDepensAsync>()
                                .Method<&M::LoadAssetBundle>()
                                .Method<&M::LoadBytes>()
-                               .Method<&M::LoadString>();
+                               .Method<&M::LoadString>()
+                               .Method<&M::LoadAssetBundleRequest>()
+                               .Method<&M::AssetBundleRequest>()
+                               .Method<&M::LoadBytesRequest>()
+                               .Method<&M::RequestBytes>()
+                               .Method<&M::LoadStringRequest>()
+                               .Method<&M::StringRequest>();
 const auto kAssetMgrAndroid = scenix::Register<AssetMgrAndroid, M>().NoHotfix();
 
 }  // namespace

@@ -94,6 +94,7 @@ class AssetMgrBase {
   std::shared_ptr<SaveFiles> saveConfig;  // null before Init
   scenix::Ref<scenix::BundleManifest> manifest;
   std::vector<std::string> assemblyFilterList;
+  std::unordered_map<std::string, Bundle> bundles;  // by file name; never unloaded
 
  private:
   template <class T>
@@ -110,7 +111,6 @@ class AssetMgrBase {
   std::string InPersistentRoot(std::string_view relativePath) const;
 
   bool isFilterListLoading_ = false;
-  std::unordered_map<std::string, Bundle> bundles_;
 };
 
 class AssetMgrAndroid : public AssetMgrBase {

@@ -113,7 +113,7 @@ Task<Bundle> AssetMgrBase::LoadAssetBundleAsync(const std::string& fileName,
                                                 std::optional<int32_t> version, Task<Bundle> task) {
   if (!task) task = LaunchTask<Bundle>::Create();
   // A restart unloads all bundles; they are then loaded again.
-  if (const auto known = bundles_.find(fileName); known != bundles_.end() && known->second) {
+  if (const auto known = bundles.find(fileName); known != bundles.end() && known->second) {
     task->SetResult(known->second);
     return task;
   }
@@ -124,7 +124,7 @@ Task<Bundle> AssetMgrBase::LoadAssetBundleAsync(const std::string& fileName,
 }
 
 void AssetMgrBase::OnLoadAssetBundle(const std::string& fileName, const Bundle& bundle) {
-  if (bundle) bundles_[fileName] = bundle;
+  if (bundle) bundles[fileName] = bundle;
 }
 
 Bundle AssetMgrBase::LoadAssetBundle(const std::string& path) {

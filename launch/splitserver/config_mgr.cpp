@@ -134,9 +134,15 @@ Routine Mgr::RequestUpdateUrlCor(std::string url, int32_t timeout, std::string s
   TakeUpdateFile(*request, *file);
   if (!file->content.empty()) co_await StoreUpdateFile(file);
   Answer(onResult, file->isWriteSuccess || file->isHandedOver ? file->updateInfo : nullptr);
+  RequestUpdateReport(url, savePath, file->updateInfo, file->isWriteSuccess, file->errorMsg,
+                      file->start);
+}
+
+void Mgr::RequestUpdateReport(const std::string& url, const std::string& savePath,
+                              const Map& updateInfo, bool isWriteSuccess,
+                              const std::string& errorMsg, double startTime) {
   TrackEvent("split_ser_req_update_url_result",
-             UpdateEvent(url, savePath, file->updateInfo, file->isWriteSuccess, file->errorMsg,
-                         file->start));
+             UpdateEvent(url, savePath, updateInfo, isWriteSuccess, errorMsg, startTime));
 }
 
 void Mgr::TakeUpdateFile(const WebRequest& request, UpdateFile& file) {

@@ -49,6 +49,9 @@ class SplitServerConfigMgr : public SplitServerConfigStore {
                            const Callback& callback, int32_t tryUnpackAndDownloadTime);
 
  private:
+  static void RequestUpdateReport(const std::string& url, const std::string& savePath,
+                                  const Map& updateInfo, bool isWriteSuccess,
+                                  const std::string& errorMsg, double startTime);
   struct UpdateFile;
   static void TakeUpdateFile(const scenix::WebRequest& request, UpdateFile& file);
   static scenix::Routine StoreUpdateFile(std::shared_ptr<UpdateFile> file);

@@ -182,9 +182,15 @@ Routine Request::RequestUpdateUrlCor(std::string url, int32_t timeout, std::stri
     if (!updateInfo) DeleteFile(temporary);
   }
   Answer(onResult, updateInfo);
+  RequestUpdateReport(url, savePath, updateInfo, updateInfo != nullptr, *errorMsg, start);
+}
+
+void Request::RequestUpdateReport(const std::string& url, const std::string& savePath,
+                                  const Map& updateInfo, bool isWriteSuccess,
+                                  const std::string& errorMsg, double startTime) {
   TrackWithCommonValues(
       "split_ser_req_update_url_result",
-      UpdateEvent(url, savePath, updateInfo, updateInfo != nullptr, *errorMsg, start));
+      UpdateEvent(url, savePath, updateInfo, isWriteSuccess, errorMsg, startTime));
 }
 
 void Request::RequestRemoteFiles(const std::string& url, int32_t version, int32_t timeout,

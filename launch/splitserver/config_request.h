@@ -52,6 +52,9 @@ class SplitServerConfigRequest : public SplitServerConfigStore {
   static void ClearRequests();  // forgets them; those that are running go on
 
  private:
+  static void RequestUpdateReport(const std::string& url, const std::string& savePath,
+                                  const Map& updateInfo, bool isWriteSuccess,
+                                  const std::string& errorMsg, double startTime);
   static scenix::Routine GuardedDownload(std::string url, std::string path, double limit,
                                          std::shared_ptr<std::string> errorMsg);
   static scenix::Routine FetchArchive(std::shared_ptr<ListRequest> list, std::string url,

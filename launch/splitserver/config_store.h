@@ -38,7 +38,7 @@ class SplitServerConfigStore {
   // --- Steps of the requests.
   static void StartRequest(scenix::Routine request, const std::string& url,
                            const Callback& onResult);
-  // The JSON object of a text; null for the text "null". Throws Error for everything else.
+  // Throws Error for what is none.
   static Map ParseUpdateFile(const std::string& text);
   // What a request for the servers' info gives: the object, or without `isDeserialized` the text.
   static scenix::Value TakeInfo(const std::string& url, const std::string& content,

@@ -43,6 +43,14 @@ void SplitServerLogHelper::LogWarning(std::string_view msg) {
   scenix::Log::Warning(Line(msg));
 }
 
+void SplitServerLogHelper::LogWarning(int32_t level, std::string_view msg) {
+  if (IsOutputLog(level)) LogWarning(msg);
+}
+
+void SplitServerLogHelper::CacheLog(int32_t level, std::string_view msg) {
+  if (IsOutputLog(level)) CacheMsg(msg, "Log");
+}
+
 void SplitServerLogHelper::LogError(std::string_view msg) {
   scenix::Log::Error(Line(msg));
 }
@@ -88,22 +96,17 @@ namespace {
 
 using L = SplitServerLogHelper;
 
-std::string Fill(std::string_view format, const scenix::ValueList& parameters) {
-  return parameters.empty() ? std::string(format) : scenix::FormatValues(format, parameters);
+// The forms with parameters, which are templates for C++.
+template <void (*Write)(int32_t level, std::string_view msg)>
+void WriteFilled(int32_t level, std::string_view format, const scenix::Value& first,
+                 scenix::ValueList others) {
+  if (!L::IsOutputLog(level)) return;
+  others.insert(others.begin(), first);
+  Write(level, scenix::FormatValues(format, others));
 }
 
-// A message alone, or a level, a format and its parameters.
-void WarnForScript(const scenix::Value& first, const std::optional<std::string>& format,
-                   const scenix::ValueList& parameters) {
-  if (!format)
-    L::LogWarning(scenix::ToText(first));
-  else if (L::IsOutputLog(static_cast<int32_t>(first.ToInt())))
-    L::LogWarning(Fill(*format, parameters));
-}
-
-void CacheForScript(int32_t level, std::string_view format, const scenix::ValueList& parameters) {
-  if (L::IsOutputLog(level)) L::CacheMsg(Fill(format, parameters), "Log");
-}
+constexpr auto kWarnAtLevel = static_cast<void (*)(int32_t, std::string_view)>(&L::LogWarning);
+constexpr auto kCacheAtLevel = static_cast<void (*)(int32_t, std::string_view)>(&L::CacheLog);
 
 int32_t GetCacheMaxCount() {
   return L::CacheMaxCount;
@@ -113,19 +116,23 @@ void SetCacheMaxCount(int32_t count) {
   L::CacheMaxCount = count;
 }
 
-const auto kLog = scenix::Register<L>()
-                      .Property<&GetCacheMaxCount, &SetCacheMaxCount>("CacheMaxCount")
-                      .Field<&L::LogTag>()
-                      .Property<&L::timeSinceStartMilliSecond>()
-                      .Method<&L::SetLogLevel>()
-                      .Method<&L::IsOutputLog>()
-                      .MethodNamed<&WarnForScript>("LogWarning")
-                      .Method<&L::LogError>()
-                      .MethodNamed<&CacheForScript>("CacheLog")
-                      .Method<&L::CacheError>()
-                      .Method<&L::CacheMsg>()
-                      .Method<&L::PrintCacheMsg>()
-                      .Method<&L::InitLastTime>();
+const auto kLog =
+    scenix::Register<L>()
+        .Property<&GetCacheMaxCount, &SetCacheMaxCount>("CacheMaxCount")
+        .Field<&L::LogTag>()
+        .Property<&L::timeSinceStartMilliSecond>()
+        .Method<&L::SetLogLevel>()
+        .Method<&L::IsOutputLog>()
+        .MethodNamed<static_cast<void (*)(std::string_view)>(&L::LogWarning)>("LogWarning")
+        .MethodNamed<kWarnAtLevel>("LogWarning")
+        .MethodNamed<&WriteFilled<kWarnAtLevel>>("LogWarning")
+        .Method<&L::LogError>()
+        .MethodNamed<kCacheAtLevel>("CacheLog")
+        .MethodNamed<&WriteFilled<kCacheAtLevel>>("CacheLog")
+        .Method<&L::CacheError>()
+        .Method<&L::CacheMsg>()
+        .Method<&L::PrintCacheMsg>()
+        .Method<&L::InitLastTime>();
 
 }  // namespace
 

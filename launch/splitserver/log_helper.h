@@ -25,27 +25,23 @@ class SplitServerLogHelper {
 
   static void LogWarning(std::string_view msg);
   static void LogError(std::string_view msg);
+  static void LogWarning(int32_t level, std::string_view msg);
   template <class... A>
   static void LogWarning(int32_t level, std::string_view format, const A&... parameters) {
-    if (IsOutputLog(level)) LogWarning(Fill(format, parameters...));
+    if (IsOutputLog(level)) LogWarning(level, scenix::Format(format, parameters...));
   }
   static void PrintCacheMsg();
 
   // --- Any thread.
+  static void CacheLog(int32_t level, std::string_view msg);
   template <class... A>
   static void CacheLog(int32_t level, std::string_view format, const A&... parameters) {
-    if (IsOutputLog(level)) CacheMsg(Fill(format, parameters...), "Log");
+    if (IsOutputLog(level)) CacheLog(level, scenix::Format(format, parameters...));
   }
   static void CacheError(std::string_view msg);
   static void CacheMsg(std::string_view msg, std::string_view tag);
   static void InitLastTime();
   static int64_t timeSinceStartMilliSecond();  // since the first call
-
- private:
-  template <class... A>
-  static std::string Fill(std::string_view format, const A&... parameters) {
-    return sizeof...(A) == 0 ? std::string(format) : scenix::Format(format, parameters...);
-  }
 };
 
 using SplitLog = SplitServerLogHelper;

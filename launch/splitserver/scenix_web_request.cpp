@@ -51,16 +51,18 @@ DownloadRequest::Kind SplitServerScenixWebRequest::GetKind() const {
   return {"SplitServerScenixWebRequest", "scenixWebReq", IsEnableDns, IsCloseDnsOnFail, isCloseDns};
 }
 
-void SplitServerScenixWebRequest::Launch(const std::shared_ptr<Transfer>& transfer,
+void SplitServerScenixWebRequest::Launch(const std::shared_ptr<Transfer>&,
                                          const std::string& dnsUrl) {
-  routine_ = scenix::Dispatcher::StartRoutine(DownloadCoroutine(transfer, dnsUrl));
+  resolvedUrl_ = dnsUrl;
+  routine_ = scenix::Dispatcher::StartRoutine(DownloadCoroutine());
 }
 
-Routine SplitServerScenixWebRequest::DownloadCoroutine(std::shared_ptr<Transfer> transfer,
-                                                       std::string dnsUrl) {
+Routine SplitServerScenixWebRequest::DownloadCoroutine() {
   const auto self = shared_from_this();
+  const std::shared_ptr<Transfer> transfer = transfer_;
+  if (!transfer) co_return;
   const auto outcome = std::make_shared<Outcome>();
-  co_await Fetch(transfer, dnsUrl, outcome);
+  co_await Fetch(transfer, resolvedUrl_, outcome);
   if (outcome->code == 0) {
     co_await Check(transfer, outcome);
   } else {
@@ -114,16 +116,18 @@ Routine SplitServerScenixWebRequest::Check(std::shared_ptr<Transfer> transfer,
                                            std::shared_ptr<Outcome> outcome) {
   const TaskFileInfo& task = *transfer->task;
   SplitLog::LogWarning(3, "FileSumCheckStart,{0}, checkSum: {1}", task.abName, task.checkSum);
-  const auto isGood = std::make_shared<bool>(true);
-  if (task.checkSum != 0) {
-    const SplitServerSumChecker::Result checked = [isGood](bool result) { *isGood = result; };
-    co_await SplitServerSumChecker::CheckFileSumCoroutine(transfer->task, checked);
-  }
-  SplitLog::LogWarning(3, "FileSumCheckFinish,{0}, {1}", *isGood, task.savePath);
-  *outcome = Conclude(*transfer, *isGood);
+  const auto verdict = std::make_shared<std::optional<bool>>();
+  if (task.checkSum == 0)
+    *verdict = true;
+  else
+    SplitServerSumChecker::CheckFileSumAsync(transfer->task, [verdict](bool is) { *verdict = is; });
+  while (!*verdict) co_await scenix::NextFrame();
+  const bool isGood = **verdict;
+  SplitLog::LogWarning(3, "FileSumCheckFinish,{0}, {1}", isGood, task.savePath);
+  *outcome = Conclude(*transfer, isGood);
   if (outcome->code == RenameFail) {
     SplitLog::LogWarning(0, "Check sum or rename error: {0}", *outcome->message);
-  } else if (*isGood && !task.finalSavePath.empty()) {
+  } else if (isGood && !task.finalSavePath.empty()) {
     SplitLog::LogWarning(3, "File.Move, {0}->{1}", task.savePath, task.finalSavePath);
   }
 }

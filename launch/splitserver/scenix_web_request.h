@@ -24,12 +24,13 @@ class SplitServerScenixWebRequest : public DownloadRequest {
  private:
   Kind GetKind() const override;
   void Launch(const std::shared_ptr<Transfer>& transfer, const std::string& dnsUrl) override;
-  scenix::Routine DownloadCoroutine(std::shared_ptr<Transfer> transfer, std::string dnsUrl);
+  scenix::Routine DownloadCoroutine();
   scenix::Routine Fetch(std::shared_ptr<Transfer> transfer, std::string dnsUrl,
                         std::shared_ptr<Outcome> outcome);
   scenix::Routine Check(std::shared_ptr<Transfer> transfer, std::shared_ptr<Outcome> outcome);
 
   scenix::RoutineHandle routine_;
+  std::string resolvedUrl_;  // of the running download; empty: its own address
 };
 
 }  // namespace Druv::Res

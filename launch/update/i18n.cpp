@@ -88,6 +88,10 @@ void I18NText::Start() {
   SetText(_i18nKey);
 }
 
+const std::string& I18NText::GetKey() const {
+  return _i18nKey;
+}
+
 void I18NText::SetKey(const std::string& key) {
   _i18nKey = key;
   SetText(key);

@@ -47,7 +47,7 @@ class I18NManager : public scenix::Component {
 // Shows the text of a key in the text element of its object.
 class I18NText : public scenix::Component {
  public:
-  const std::string& GetKey() const { return _i18nKey; }
+  const std::string& GetKey() const;
   void SetKey(const std::string& key);
   void SetText(const std::string& key);  // without keeping the key
 

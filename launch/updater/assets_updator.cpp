@@ -200,6 +200,14 @@ scenix::Ref<scenix::Font> U::GetSceneFont(const std::string& fontName) {
   return fontName.empty() || found == fontWithinSceneDict.end() ? nullptr : found->second;
 }
 
+bool U::IsReady() {
+  return ms_IsReady;
+}
+
+U::Status U::GetStatus() {
+  return currStatus;
+}
+
 void U::SetStatus(Status status) {
   currStatus = status;
   scenix::RaiseGuarded(OnStatusChanged, status);

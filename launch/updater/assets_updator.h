@@ -139,8 +139,8 @@ class AssetsUpdator : public scenix::Component {
   Routine InitStart();
   static void ResetForRestart();
 
-  static bool IsReady() { return ms_IsReady; }
-  static Status GetStatus() { return currStatus; }
+  static bool IsReady();
+  static Status GetStatus();
   static void SetStatus(Status status);
   static void RaiseError(ErrCode code, const std::string& message);
   static void SetRestartGameMark(bool value);
@@ -169,8 +169,10 @@ class AssetsUpdator : public scenix::Component {
   static void StartEvent(const std::string& action, const std::string& msg);
   static std::string VersionStamp();  // what such an event begins with: the local time
   static void Log(const std::string& message);
+  static void LogWarning(const std::string& message);  // at the same level
   static void LogError(const std::string& message);
   static void LogFormat(const std::string& format, const scenix::ValueList& arguments);
+  static void LogWarningFormat(const std::string& format, const scenix::ValueList& arguments);
   static void LogErrorFormat(const std::string& format, const scenix::ValueList& arguments);
   // Has the log files take the device's log of this process, in place of the engine's.
   static void InitLogCat(const scenix::Value& gameConfig);

@@ -39,6 +39,14 @@ GrayEngine::Experiments GrayEngine::GetDefaultExperiments() {
   return {};
 }
 
+int32_t ExperimentConfig::MinRange() const {
+  return range / kRangeBase;
+}
+
+int32_t ExperimentConfig::MaxRange() const {
+  return range % kRangeBase;
+}
+
 void GrayEngine::LoadConfigFromJson(const std::string& json) try {
   experiments_ = GetDefaultExperiments();
   if (Trim(json).empty()) return;

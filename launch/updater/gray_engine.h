@@ -15,8 +15,8 @@ struct ExperimentConfig {
   std::string id;
   int32_t range = 0;  // both ends in one number: 200005000 is the buckets 2000 to 4999
 
-  int32_t MinRange() const { return range / kRangeBase; }
-  int32_t MaxRange() const { return range % kRangeBase; }
+  int32_t MinRange() const;
+  int32_t MaxRange() const;
 };
 
 // Staged roll-outs: each device has a bucket from 0 to 9999 for good, and a feature is on when that

@@ -69,12 +69,20 @@ void U::Log(const std::string& message) {
   LogHelpBase::LogMessage(message);
 }
 
+void U::LogWarning(const std::string& message) {
+  LogHelpBase::LogMessage(message);
+}
+
 void U::LogError(const std::string& message) {
   LogHelpBase::LogError(message);
 }
 
 void U::LogFormat(const std::string& format, const scenix::ValueList& arguments) {
   Log(scenix::FormatValues(format, arguments));
+}
+
+void U::LogWarningFormat(const std::string& format, const scenix::ValueList& arguments) {
+  LogWarning(scenix::FormatValues(format, arguments));
 }
 
 void U::LogErrorFormat(const std::string& format, const scenix::ValueList& arguments) {
