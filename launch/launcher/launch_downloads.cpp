@@ -53,6 +53,7 @@ void LaunchUpdateBase::TryStartNewRequest() {
     DownLoadData& next = running.emplace_back(TakeAt(waiting, waiting.size() - 1));
     next.request = scenix::WebRequest::Send(
         {.url = next.requestPath, .timeoutSeconds = time_list[next.retryCount]});
+    if (next.data.size > 0) next.request->LimitBody(static_cast<int64_t>(next.data.size));
   }
 }
 

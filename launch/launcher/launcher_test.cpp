@@ -141,6 +141,7 @@ TEST_F(Launcher, DownloadsThatFailFallBackToTheInstalledVersion) {
                {"2/files.json", {.body = "[1,"}, 4, "remote_files_error"},
                {"2/files.json", {.body = escaping}, 4, "remote_files_error"},
                {"2/Update.code", {.status = 404}, 4, "download_fail"},
+               {"2/Update.code", {.body = std::string(100000, 'x')}, 4, "download_fail"},
                {"2/Update.code", {.body = "other bytes"}, 1, "download_fail"}};
   for (const auto& each : cases) {
     AnswerWith(each.target, each.answer);

@@ -89,8 +89,7 @@ void DownloadRequest::Fail(const std::exception& error) {
 }
 
 DownloadRequest::Outcome DownloadRequest::Conclude(Transfer& transfer, bool isGood) const try {
-  transfer.Conclude(isGood);
-  return isGood ? Outcome() : Outcome{CheckSumFail, "Check sum error"};
+  return transfer.Conclude(isGood) ? Outcome() : Outcome{CheckSumFail, "Check sum error"};
 } catch (const std::exception& error) {
   return {RenameFail, error.what()};
 }

@@ -120,6 +120,16 @@ TYPED_TEST(Download, EachFailureHasItsCodeAndLeavesNothingThatWouldSpoilTheNextT
   EXPECT_EQ(this->Fetch(), -131);
 }
 
+TYPED_TEST(Download, AnEndlessAnswerIsCutOffAtTheListedSize) {
+  for (const int64_t checkSum : {this->task->checkSum, int64_t{0}}) {
+    this->task->checkSum = checkSum;
+    const std::string body = this->content + this->content;
+    this->AnswerWith("/", {.body = body + "more", .holdAfter = body.size()});
+    EXPECT_EQ(this->Fetch(), -11);
+    EXPECT_FALSE(fs::exists(this->task->savePath) || fs::exists(this->task->finalSavePath));
+  }
+}
+
 TYPED_TEST(Download, ScriptsComeOnlyFromAProvenServer) {
   this->task->downloadUrl = scenix::Replace(*this->task->downloadUrl, "127.0.0.1", "127.1");
   EXPECT_EQ(this->Fetch(), 0);

@@ -65,7 +65,8 @@ bool Transfer::IsOpen() const {
 
 bool Transfer::Write(std::span<const uint8_t> piece) {
   std::lock_guard lock(mutex_);
-  if (!file_) return false;
+  isTooLong_ = isTooLong_ || (task->abSize > 0 && length_ + std::ssize(piece) > task->abSize);
+  if (!file_ || isTooLong_) return false;
   file_->Write(length_, piece.data(), static_cast<int>(piece.size()));
   length_ += std::ssize(piece);
   return true;
@@ -81,13 +82,15 @@ int64_t Transfer::GetLength() const {
   return length_;
 }
 
-void Transfer::Conclude(bool isGood) {
+bool Transfer::Conclude(bool isGood) {
   std::lock_guard lock(mutex_);
-  if (IsCancelled()) return;
+  isGood = isGood && !isTooLong_;
+  if (IsCancelled()) return isGood;
   if (!isGood)
     fs::remove(task->savePath);
   else if (!task->finalSavePath.empty())
     fs::rename(task->savePath, task->finalSavePath);
+  return isGood;
 }
 
 void Transfer::Delete() {

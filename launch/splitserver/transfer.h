@@ -29,11 +29,13 @@ class Transfer {
   // anew. Throws Error for a status that brings no file.
   void Open(int64_t status, const std::optional<std::string>& contentRange);
   bool IsOpen() const;
-  bool Write(std::span<const uint8_t> piece);  // false when it is cancelled
+  // False when it is cancelled, and when the file would grow beyond the task's size.
+  bool Write(std::span<const uint8_t> piece);
   void Close();
   int64_t GetLength() const;
-  // Moves a good file to its final place and deletes a bad one.
-  void Conclude(bool isGood);
+  // Moves a good file to its final place and deletes a bad one, which one that was too long
+  // always is. Tells which it was.
+  bool Conclude(bool isGood);
 
   void Cancel(bool deleteFile);
   bool IsCancelled() const { return cancelled_.stop_requested(); }
@@ -53,6 +55,7 @@ class Transfer {
   mutable std::mutex mutex_;  // guards what follows, and the file itself
   std::unique_ptr<Base::FileStream> file_;
   int64_t length_ = 0;
+  bool isTooLong_ = false;
 };
 
 }  // namespace Druv::Res
