@@ -49,13 +49,16 @@ TEST(StartFaults, TheServerIsAskedAgainWhenItsAnswersLeadNowhere) {
 
 // Of an update file that is none, the client's own takes the place.
 TEST(StartFaults, TheClientsOwnAddressesServeWhenTheServersCantBeRead) {
-  TestGame game({{"bundles/late/a.txt", "late"}}, kLateOnServer);
-  game.misbehave = [](const TestServer::Request& request) -> std::optional<TestServer::Answer> {
-    if (request.target != "/update.json") return std::nullopt;
-    return TestServer::Answer{.body = "<html>Please log in to this network</html>"};
-  };
-  ASSERT_TRUE(game.Start());
-  EXPECT_EQ(game.LoadText("late/a.txt"), "late");
+  for (const char* body : {"<html>Please log in to this network</html>", R"({"code": 500})"}) {
+    TestGame game({{"bundles/late/a.txt", "late"}}, kLateOnServer);
+    game.misbehave =
+        [body](const TestServer::Request& request) -> std::optional<TestServer::Answer> {
+      if (request.target != "/update.json") return std::nullopt;
+      return TestServer::Answer{.body = body};
+    };
+    ASSERT_TRUE(game.Start());
+    EXPECT_EQ(game.LoadText("late/a.txt"), "late");
+  }
 }
 
 TEST(StartFaults, DamagedFilesOfTheClientAreReplaced) {

@@ -101,14 +101,12 @@ Routine AssetBundleManager::FetchServerUpdate(std::shared_ptr<UpdateInfo> local,
     StartUp::TrackFetch("update_config_start", url, i);
     const auto request = StartUp::Get(url, GetTimeout(i));
     co_await request;
-    if (StartUp::IsGood(*request) &&
-        IsUpdateFile(scenix::TryParseJson(request->GetText()).value_or(scenix::Value()))) {
+    if (StartUp::IsGood(*request)) {
       serverUpdateJson = request->GetText();
       StartUp::TrackFetch("update_config_finish", url, i);
       co_return;
     }
-    Log::Error("Remote UpdateJson times-{0}: {1}{2}", i, url,
-               request->GetError().value_or(" gave no update file"));
+    Log::Error("Remote UpdateJson times-{0}: {1}{2}", i, url, request->GetError().value_or(""));
     StartUp::TrackFetch("update_config_error", url, i, request.get());
     if (i == attempts - 1 && !s_IsLocalReviewing) co_return;
     StartUp::Step("ABM:remote_update_jsonFail-" + scenix::ToText(i));
@@ -131,6 +129,9 @@ void AssetBundleManager::TakeServerUpdate(const std::string& platform,
     InitResUrls(bundles, info.Update_Urls.value_or(Names()));
   };
   try {
+    if (local && !IsUpdateFile(scenix::ParseJson(*serverUpdateJson))) {
+      throw scenix::Error("it has no files_url");
+    }
     take(*UpdateInfo::FromJson(*serverUpdateJson));
   } catch (const std::exception& error) {
     Log::Error("Deserialize serverUpdateJson failed! content:{0}, error:{1}", *serverUpdateJson,

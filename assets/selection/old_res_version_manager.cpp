@@ -335,6 +335,14 @@ void OldResVersionManager::SetIsEnableSafetySaveHash(bool value) {
   Log::Info("OldResVersionManger isEnableSafetySaveHash：{0}", value);
 }
 
+int OldResVersionManager::GetCleanupPriority() {
+  return 200;
+}
+
+std::string OldResVersionManager::GetCleanupTargetName() {
+  return "OldResVersionManager";
+}
+
 void OldResVersionManager::CleanupStaticVariables() {
   IS_OLD_RES_VERSION = isWholepackage = isOpenOldResVersion = isUseStreamingAssets = false;
   isLocalUpdateJson = needForceUpdate = false;

@@ -129,8 +129,8 @@ class OldResVersionManager : public IStaticCleanup {
   static inline bool OptimalNeedForceUpdate = true;
 
   void CleanupStaticVariables() override;
-  int GetCleanupPriority() override { return 200; }
-  std::string GetCleanupTargetName() override { return "OldResVersionManager"; }
+  int GetCleanupPriority() override;
+  std::string GetCleanupTargetName() override;
 
  private:
   static void ChooseVersion();

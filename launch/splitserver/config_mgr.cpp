@@ -102,7 +102,7 @@ Routine Mgr::RequestSplitSerInfoCor(std::string url, int32_t timeout, Callback o
   if (request->GetError())
     SplitLog::LogWarning(0, kRequestFailed, url, errorMsg);
   else
-    info = TakeInfo(url, request->GetText(), IsDeserializeSplitSerConfig, errorMsg);
+    info = TakeInfo(url, request->GetText(), errorMsg);
   Answer(onResult, info);
   TrackEvent("split_ser_info_req_result", InfoEvent(url, timeout, info, errorMsg, start));
 }
@@ -243,7 +243,7 @@ void Mgr::RequestFiles(const std::string& url, int32_t version, int32_t timeout,
 
 namespace {
 
-const auto kMgr = scenix::Register<Mgr, SplitServerConfigStore>()
+const auto kMgr = scenix::Register<Mgr>()
                       .Field<&Mgr::IsAcceptAllCert>()
                       .Field<&Mgr::IsWriteUpdateAsync>()
                       .Field<&Mgr::IsReadFilesAsync>()
@@ -260,5 +260,7 @@ const auto kMgr = scenix::Register<Mgr, SplitServerConfigStore>()
                       .Method<&Mgr::RequestFiles>();
 
 }  // namespace
+
+const bool Mgr::kSteps = scenix::Extend<Mgr>().Step<&Mgr::RequestUpdateReport>();
 
 }  // namespace Druv::Res

@@ -4,7 +4,7 @@
 #include <memory>
 #include <string>
 
-#include "launch/splitserver/config_store.h"
+#include "launch/splitserver/server_info_file.h"
 
 namespace scenix {
 class WebRequest;
@@ -17,7 +17,7 @@ namespace Druv::Res {
 // and sends one analytics event. Time-outs are seconds for the whole request. Main thread.
 //
 // This one holds the engine's web requests itself; see also SplitServerConfigRequest.
-class SplitServerConfigMgr : public SplitServerConfigStore {
+class SplitServerConfigMgr : public ServerInfoFile<SplitServerConfigMgr> {
  public:
   static inline bool IsAcceptAllCert = true;  // whatever it says, certificates are checked
   static inline bool IsWriteUpdateAsync = false;
@@ -49,6 +49,8 @@ class SplitServerConfigMgr : public SplitServerConfigStore {
                            const Callback& callback, int32_t tryUnpackAndDownloadTime);
 
  private:
+  static const bool kSteps;
+
   static void RequestUpdateReport(const std::string& url, const std::string& savePath,
                                   const Map& updateInfo, bool isWriteSuccess,
                                   const std::string& errorMsg, double startTime);

@@ -143,7 +143,7 @@ Routine Request::RequestSplitSerInfoCor(std::string url, int32_t timeout, Callba
     co_await GuardedDownload(url, temporary, start + timeout, errorMsg);
     if (errorMsg->empty()) {
       fs::rename(temporary, savePath);
-      info = TakeInfo(url, ReadText(savePath), IsDeserializeSplitSerConfig, *errorMsg);
+      info = TakeInfo(url, ReadText(savePath), *errorMsg);
     }
   } catch (const std::exception& error) {
     DeleteFile(savePath);
@@ -248,7 +248,7 @@ void Request::RequestFiles(const std::string& url, int32_t version, int32_t time
 
 namespace {
 
-const auto kSplitServerConfigRequest = scenix::Register<Request, SplitServerConfigStore>()
+const auto kSplitServerConfigRequest = scenix::Register<Request>()
                                            .Field<&Request::IsAcceptAllCert>()
                                            .Field<&Request::IsWriteUpdateAsync>()
                                            .Field<&Request::IsReadFilesAsync>()
@@ -269,5 +269,7 @@ const auto kSplitServerConfigRequest = scenix::Register<Request, SplitServerConf
                                            .Method<&Request::ClearRequests>();
 
 }  // namespace
+
+const bool Request::kSteps = scenix::Extend<Request>().Step<&Request::RequestUpdateReport>();
 
 }  // namespace Druv::Res

@@ -5,7 +5,7 @@
 #include <memory>
 #include <string>
 
-#include "launch/splitserver/config_store.h"
+#include "launch/splitserver/server_info_file.h"
 
 namespace Druv::Res {
 
@@ -16,7 +16,7 @@ class ListRequest;
 // fetches through a downloader, into a file beside the final one; it also keeps the servers' info
 // and a plain list on the disk; and its events get what the bundle manager adds to all. Main
 // thread.
-class SplitServerConfigRequest : public SplitServerConfigStore {
+class SplitServerConfigRequest : public ServerInfoFile<SplitServerConfigRequest> {
  public:
   static inline bool IsAcceptAllCert = true;
   static inline bool IsWriteUpdateAsync = false;  // without effect here
@@ -52,6 +52,8 @@ class SplitServerConfigRequest : public SplitServerConfigStore {
   static void ClearRequests();  // forgets them; those that are running go on
 
  private:
+  static const bool kSteps;
+
   static void RequestUpdateReport(const std::string& url, const std::string& savePath,
                                   const Map& updateInfo, bool isWriteSuccess,
                                   const std::string& errorMsg, double startTime);

@@ -1,7 +1,5 @@
 #include "launch/splitserver/config_store.h"
 
-#include <filesystem>
-
 #include "assets/bundles/asset_bundle_manager.h"
 #include "assets/versions/update_info.h"
 #include "core/runtime/worker_tasks.h"
@@ -10,8 +8,8 @@
 #include "engine/base/text.h"
 #include "engine/frame/dispatcher.h"
 #include "engine/frame/time.h"
-#include "engine/object/register.h"
-#include "launch/fetch/documents.h"
+#include "engine/object/json.h"
+#include "engine/object/value_cast.h"
 #include "launch/splitserver/log_helper.h"
 #include "launch/splitserver/path_mgr.h"
 #include "launch/splitserver/version_event.h"
@@ -57,33 +55,6 @@ struct Saving {
 
 }  // namespace
 
-Store::Map Store::DesSplitServerInfo(const std::string& content, std::string& errorMsg) {
-  const Value document = scenix::TryParseJson(content).value_or(Value());
-  if (document.IsNone()) {
-    errorMsg = "DeserializeObject fail";
-    SplitLog::LogWarning(0, errorMsg);
-    return nullptr;
-  }
-  try {
-    errorMsg.clear();
-    return scenix::FromValue<Map>(document);
-  } catch (const scenix::Error& error) {
-    errorMsg = error.what();
-    SplitLog::LogWarning(0, "DeserializeObject error, Exception: {0}", errorMsg);
-    return nullptr;
-  }
-}
-
-void Store::UpdateSplitServerInfo(const Map& splitServerInfo, const std::string& key,
-                                  const Value& value) {
-  if (!splitServerInfo)
-    SplitLog::LogWarning(0, "splitServerInfo can not null in UpdateSplitServerInfo");
-  else if (key.empty())
-    SplitLog::LogWarning(0, "key can not null in UpdateSplitServerInfo");
-  else
-    splitServerInfo->Set(key, value);
-}
-
 void Store::Save(const Map& splitServerInfo, const std::string& content, const Saved& onResult,
                  EventSender send) {
   if (!splitServerInfo) {
@@ -96,41 +67,6 @@ void Store::Save(const Map& splitServerInfo, const std::string& content, const S
              content.empty() ? scenix::WriteJson(splitServerInfo) : content});
   Base::WorkerTasks::Run([saving](std::stop_token) { saving->Write(); },
                          [=] { saving->Complete(onResult, send); });
-}
-
-Store::Map Store::LoadLocalSplitServerInfo() {
-  std::string path;
-  try {
-    path = SplitServerPathMgr::GetSplitServerSavePath();
-    if (!std::filesystem::exists(path)) {
-      SplitLog::LogWarning(0, "local [{0}] failed,is not exist", path);
-      return nullptr;
-    }
-    const std::string text = Launch::ReadText(path);
-    std::string errorMsg;
-    const Map info = DesSplitServerInfo(text, errorMsg);
-    if (info)
-      SplitLog::LogWarning(2, "local [{0}] json: {1}", path, text);
-    else
-      SplitLog::LogWarning(0, "DeserializeObject fail");
-    return info;
-  } catch (const std::exception& error) {
-    SplitLog::LogWarning(0, "local [{0}] failed! error:{1}", path, error.what());
-    return nullptr;
-  }
-}
-
-bool Store::IsDictionary(const Value& obj) {
-  return obj.OpenTable().AsMap() != nullptr;
-}
-
-bool Store::IsObjectListType(const Value& obj) {
-  return obj.OpenTable().AsList() != nullptr || IsStringArrType(obj);
-}
-
-bool Store::IsStringArrType(const Value& obj) {
-  const auto* shared = obj.As<scenix::SharedObject>();
-  return shared != nullptr && shared->type == &scenix::SharedClass<std::vector<std::string>>();
 }
 
 void Store::SendEvent(const std::string& eventName, const Value& values) try {
@@ -158,18 +94,13 @@ Store::Map Store::ParseUpdateFile(const std::string& text) {
   return scenix::FromValue<Map>(document);
 }
 
-Value Store::TakeInfo(const std::string& url, const std::string& content, bool isDeserialized,
-                      std::string& errorMsg) {
-  SplitLog::LogWarning(2, "request [{0}] json: {1}", url, content);
-  errorMsg.clear();
-  return isDeserialized ? Value(DesSplitServerInfo(content, errorMsg)) : Value(content);
-}
-
 Store::Map Store::InfoEvent(const std::string& url, int32_t timeout, const Value& info,
                             const std::string& errorMsg, double startTime) {
-  return std::make_shared<ValueMap>(WithVersionTail(
-      {{"url", url}, {"timeout", timeout}, {"result", IsDictionary(info)}, {"error_msg", errorMsg}},
-      startTime));
+  return std::make_shared<ValueMap>(WithVersionTail({{"url", url},
+                                                     {"timeout", timeout},
+                                                     {"result", info.AsMap() != nullptr},
+                                                     {"error_msg", errorMsg}},
+                                                    startTime));
 }
 
 Store::Map Store::UpdateEvent(const std::string& url, const std::string& savePath,
@@ -186,17 +117,5 @@ Store::Map Store::UpdateEvent(const std::string& url, const std::string& savePat
 void Answer(const Store::Callback& onResult, const Value& result) {
   if (onResult) scenix::Guard([&] { onResult(result); });
 }
-
-namespace {
-
-const auto kStore = scenix::Register<Store>()
-                        .Method<&Store::DesSplitServerInfo>()
-                        .Method<&Store::UpdateSplitServerInfo>()
-                        .Method<&Store::LoadLocalSplitServerInfo>()
-                        .Method<&Store::IsDictionary>()
-                        .Method<&Store::IsObjectListType>()
-                        .Method<&Store::IsStringArrType>();
-
-}  // namespace
 
 }  // namespace Druv::Res

@@ -9,24 +9,14 @@
 
 namespace Druv::Res {
 
-// What SplitServerConfigMgr and SplitServerConfigRequest have in common: the file in which scripts
-// keep what they know of the servers. Its content is theirs. Failures are logged, and the caller
-// gets none or false. Main thread.
+// What SplitServerConfigMgr and SplitServerConfigRequest have in common. Failures are logged, and
+// the caller gets none or false. Main thread.
 class SplitServerConfigStore {
  public:
   using Map = std::shared_ptr<scenix::ValueMap>;
   using Callback = scenix::Delegate<void(const scenix::Value& result)>;
   using Saved = scenix::Delegate<void(bool isSaved)>;
   using EventSender = void (*)(const std::string& eventName, const Map& dic);
-
-  static Map DesSplitServerInfo(const std::string& content, std::string& errorMsg);
-  static void UpdateSplitServerInfo(const Map& splitServerInfo, const std::string& key,
-                                    const scenix::Value& value);
-  static Map LoadLocalSplitServerInfo();
-
-  static bool IsDictionary(const scenix::Value& obj);
-  static bool IsObjectListType(const scenix::Value& obj);
-  static bool IsStringArrType(const scenix::Value& obj);
 
  protected:
   // Writes `content`, or without one the map as it is now, on a thread of its own.
@@ -40,9 +30,6 @@ class SplitServerConfigStore {
                            const Callback& onResult);
   // Throws Error for what is none.
   static Map ParseUpdateFile(const std::string& text);
-  // What a request for the servers' info gives: the object, or without `isDeserialized` the text.
-  static scenix::Value TakeInfo(const std::string& url, const std::string& content,
-                                bool isDeserialized, std::string& errorMsg);
   static Map InfoEvent(const std::string& url, int32_t timeout, const scenix::Value& info,
                        const std::string& errorMsg, double startTime);
   static Map UpdateEvent(const std::string& url, const std::string& savePath, const Map& updateInfo,

@@ -155,6 +155,19 @@ TYPED_TEST(Config, NothingIsAskedOfAServerThatIsNotProven) {
   EXPECT_EQ(this->CountRequests("/"), 0u);
 }
 
+TYPED_TEST(Config, ScriptsReplaceTheStepsOfOneTwinOnly) {
+  this->Run("Twin = CS." + scenix::ClassOf<TypeParam>().GetFullName() + R"(
+    local Res = CS.Druv.Res
+    local Other = Twin == Res.SplitServerConfigMgr and Res.SplitServerConfigRequest or Res.SplitServerConfigMgr
+    hotfix(Twin, "DesSplitServerInfo", function() return {season = 9}, "" end)
+    hotfix(Twin, "RequestUpdateReport", function(url, path, file) reported = file.version end)
+    assert(Other.DesSplitServerInfo('{"season": 3}').season == 3))");
+  this->AnswerWith("/info", {.body = R"({"season": 3})"});
+  EXPECT_EQ(this->AskInfo()["season"].ToInt(), 9);
+  this->AskUpdateFile(this->Cache() / "seven.json");
+  EXPECT_EQ(this->Run("return reported").ToInt(), 1);
+}
+
 TYPED_TEST(Config, ScriptsKeepWhatTheyKnowAsItWasAtTheCall) {
   this->Run("Twin = CS." + scenix::ClassOf<TypeParam>().GetFullName() + R"(
     assert(Twin.LoadLocalSplitServerInfo() == nil)

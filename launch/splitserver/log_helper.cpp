@@ -96,13 +96,21 @@ namespace {
 
 using L = SplitServerLogHelper;
 
-// The forms with parameters, which are templates for C++.
-template <void (*Write)(int32_t level, std::string_view msg)>
-void WriteFilled(int32_t level, std::string_view format, const scenix::Value& first,
-                 scenix::ValueList others) {
-  if (!L::IsOutputLog(level)) return;
-  others.insert(others.begin(), first);
-  Write(level, scenix::FormatValues(format, others));
+std::string Fill(std::string_view format, const scenix::ValueList& parameters) {
+  return parameters.empty() ? std::string(format) : scenix::FormatValues(format, parameters);
+}
+
+// A message alone, or a level, a format and its parameters.
+void WarnForScript(const scenix::Value& first, const std::optional<std::string>& format,
+                   const scenix::ValueList& parameters) {
+  if (!format)
+    L::LogWarning(scenix::ToText(first));
+  else
+    L::LogWarning(static_cast<int32_t>(first.ToInt()), Fill(*format, parameters));
+}
+
+void CacheForScript(int32_t level, std::string_view format, const scenix::ValueList& parameters) {
+  L::CacheLog(level, Fill(format, parameters));
 }
 
 constexpr auto kWarnAtLevel = static_cast<void (*)(int32_t, std::string_view)>(&L::LogWarning);
@@ -116,23 +124,22 @@ void SetCacheMaxCount(int32_t count) {
   L::CacheMaxCount = count;
 }
 
-const auto kLog =
-    scenix::Register<L>()
-        .Property<&GetCacheMaxCount, &SetCacheMaxCount>("CacheMaxCount")
-        .Field<&L::LogTag>()
-        .Property<&L::timeSinceStartMilliSecond>()
-        .Method<&L::SetLogLevel>()
-        .Method<&L::IsOutputLog>()
-        .MethodNamed<static_cast<void (*)(std::string_view)>(&L::LogWarning)>("LogWarning")
-        .MethodNamed<kWarnAtLevel>("LogWarning")
-        .MethodNamed<&WriteFilled<kWarnAtLevel>>("LogWarning")
-        .Method<&L::LogError>()
-        .MethodNamed<kCacheAtLevel>("CacheLog")
-        .MethodNamed<&WriteFilled<kCacheAtLevel>>("CacheLog")
-        .Method<&L::CacheError>()
-        .Method<&L::CacheMsg>()
-        .Method<&L::PrintCacheMsg>()
-        .Method<&L::InitLastTime>();
+const auto kLog = scenix::Register<L>()
+                      .Property<&GetCacheMaxCount, &SetCacheMaxCount>("CacheMaxCount")
+                      .Field<&L::LogTag>()
+                      .Property<&L::timeSinceStartMilliSecond>()
+                      .Method<&L::SetLogLevel>()
+                      .Method<&L::IsOutputLog>()
+                      .Step<kWarnAtLevel>("LogWarning")
+                      .MethodNamed<&WarnForScript>("LogWarning")
+                      .Step<static_cast<void (*)(std::string_view)>(&L::LogWarning)>("LogWarning")
+                      .Method<&L::LogError>()
+                      .Step<kCacheAtLevel>("CacheLog")
+                      .MethodNamed<&CacheForScript>("CacheLog")
+                      .Method<&L::CacheError>()
+                      .Method<&L::CacheMsg>()
+                      .Method<&L::PrintCacheMsg>()
+                      .Method<&L::InitLastTime>();
 
 }  // namespace
 

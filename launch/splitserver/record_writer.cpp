@@ -188,4 +188,7 @@ const auto kWriter =
 
 }  // namespace
 
+const bool SplitServerRecordWriter::kSteps =
+    scenix::Extend<SplitServerRecordWriter>().Step<&SplitServerRecordWriter::CloseAllWriters>();
+
 }  // namespace Druv::Res

@@ -37,6 +37,8 @@ class SplitServerRecordWriter : public std::enable_shared_from_this<SplitServerR
   void Stop();
 
  private:
+  static const bool kSteps;
+
   struct WriteTask {
     std::string FilePath;
     std::string Data;

@@ -154,4 +154,8 @@ const auto kSplitServerScenixWebRequest = scenix::Register<ByEngine, DownloadReq
 
 }  // namespace
 
+const bool SplitServerScenixWebRequest::kSteps =
+    scenix::Extend<SplitServerScenixWebRequest>()
+        .Step<&SplitServerScenixWebRequest::DownloadCoroutine>();
+
 }  // namespace Druv::Res

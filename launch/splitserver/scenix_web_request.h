@@ -22,6 +22,8 @@ class SplitServerScenixWebRequest : public DownloadRequest {
   void Cancel() override;  // sends no event, and always leaves the file
 
  private:
+  static const bool kSteps;
+
   Kind GetKind() const override;
   void Launch(const std::shared_ptr<Transfer>& transfer, const std::string& dnsUrl) override;
   scenix::Routine DownloadCoroutine();

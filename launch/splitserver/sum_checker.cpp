@@ -184,4 +184,7 @@ const auto kSplitServerSumChecker = scenix::Register<C>()
 
 }  // namespace
 
+const bool SplitServerSumChecker::kSteps =
+    scenix::Extend<SplitServerSumChecker>().Step<&SplitServerSumChecker::ThreadCheckVerTaskSum>();
+
 }  // namespace Druv::Res

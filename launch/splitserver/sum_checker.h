@@ -28,6 +28,8 @@ class SplitServerSumChecker {
   static scenix::Routine CheckVerTaskSumCoroutine(scenix::Value verTask, Failures callback);
 
  private:
+  static const bool kSteps;
+
   static scenix::ValueList ThreadCheckVerTaskSum(const FileTasks& tasks, int32_t version);
 };
 

@@ -5,6 +5,7 @@
 #include <vector>
 
 #include "core/runtime/singleton.h"
+#include "engine/object/replaceable.h"
 #include "launch/launcher/utils.h"
 
 namespace Druv::Base {
@@ -36,7 +37,7 @@ class AssetsSync : public Druv::Base::Singleton<AssetsSync> {
 
   static std::string ToJson(const scenix::Value& o);
   template <class T>
-  static T ToObj(std::string_view s) {
+  SCENIX_REPLACEABLE static T ToObj(std::string_view s) {
     return Launch::Utils::ToObj<T>(s);
   }
   static void print(const scenix::Value& message);

@@ -140,4 +140,6 @@ const auto kEngine = scenix::Register<GrayEngine>()
 
 }  // namespace
 
+const bool GrayEngine::kSteps = scenix::Extend<GrayEngine>().Step<&GrayEngine::MergeExperiment>();
+
 }  // namespace global

@@ -41,6 +41,8 @@ class GrayEngine : public Druv::Base::Singleton<GrayEngine> {
   bool DecideFeature(const std::string& experimentId);  // off for one that it doesn't know
 
  private:
+  static const bool kSteps;
+
   void MergeExperiment(const ExperimentConfig& experiment);
   ExperimentConfig* Find(const std::string& id);
 
