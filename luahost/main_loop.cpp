@@ -63,6 +63,7 @@ void MainLoop::Awake() {
 
 void MainLoop::FixedUpdate() {
   CallScript(&LuaManager::FixedUpdateFunc, Time::FixedDelta());
+  if (!IsActiveAndEnabled()) return;  // the script has restarted the game
   m_ObjectManager->FixedUpdate(Time::FixedDelta());
   Base::IOSystem_Loader::Instance()->InitCheckLoader();
 }
@@ -73,6 +74,7 @@ void MainLoop::Update() {
   const double spent = now - std::exchange(m_LastUpdateTime, now);
   const auto delta = static_cast<float>(spent * Time::GetScale());
   CallScript(&LuaManager::UpdateFunc, delta);
+  if (!IsActiveAndEnabled()) return;
   m_ObjectManager->Update(delta);
   CheckBackKey();
 }
@@ -87,6 +89,7 @@ void MainLoop::CheckBackKey() {
 
 void MainLoop::LateUpdate() {
   CallScript(&LuaManager::LateUpdateFunc);
+  if (!IsActiveAndEnabled()) return;
   m_ObjectManager->LateUpdate();
   CallScript(&LuaManager::UpdateOnDemandFunc, static_cast<float>(startUpdateTime));
   startUpdateTime = Time::SinceStartup();

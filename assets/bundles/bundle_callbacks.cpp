@@ -25,7 +25,8 @@ void AssetBundleManager::TriggerCheckLoaded(const std::string& name) {
 
 void AssetBundleManager::CheckBundleToCallBack() {
   AnswerGivenUp();
-  for (size_t i = m_BundleToCallback.size(); i-- > 0;) {
+  // An answer may restart the game, which unloads the bundles of all others.
+  for (size_t i = m_BundleToCallback.size(); i-- > 0 && IsActiveAndEnabled();) {
     const std::string name = m_BundleToCallback[i];
     Value asset;
     const Stage stage = FindAnswer(name, asset);
@@ -118,7 +119,7 @@ void AssetBundleManager::AnswerGivenUp() {
 }
 
 void AssetBundleManager::CheckListToCallBack() {
-  while (!m_ListToCallback.empty()) {
+  while (!m_ListToCallback.empty() && IsActiveAndEnabled()) {
     const CallBackConfig answer = std::move(m_ListToCallback.front());
     m_ListToCallback.pop_front();
     try {

@@ -56,7 +56,8 @@ class UpdateScenario : public testing::Test {
   testing::AssertionResult PlayWithoutServer(const std::string& steps) {
     const std::vector<std::string> usual = scenario.allowedErrors;
     scenario.allowedErrors.insert(scenario.allowedErrors.end(),
-                                  {"launch_update", "remoteLaunchUpdatePath"});
+                                  {"Empty reply from server", "load remoteLaunchUpdatePath fail",
+                                   "launch_update remoteContent is NullOrEmpty"});
     scenario.Serve([](const Scenario::Request&) { return Scenario::Answer{.raw = ""}; });
     scenario.profile = OperatorsSay({{"updateSkipTimeout", "0.1"}});  // instead of four seconds
     const testing::AssertionResult result = Play(steps);

@@ -65,8 +65,12 @@ void LogListeners::Publish(List list) {
     current_ = nullptr;
     return;
   }
-  published_.push_back(std::make_unique<const List>(std::move(list)));
-  current_ = published_.back().get();
+  // Listeners that come and go, as at every restart, don't add up.
+  auto same = std::ranges::find_if(published_, [&](const auto& old) { return *old == list; });
+  if (same == published_.end()) {
+    same = published_.insert(same, std::make_unique<const List>(std::move(list)));
+  }
+  current_ = same->get();
 }
 
 void LogListeners::Add(Listener listener) {

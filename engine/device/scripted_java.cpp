@@ -89,7 +89,7 @@ constexpr std::string_view kAndroid = R"json({
   "android.media.MediaScannerConnection": {"methods": {"scanFile": {}}}
 })json";
 
-constexpr size_t kMostRecords = 10'000;  // a game that runs for days tells of every event
+constexpr size_t kMostRecords = 1000;  // a start tells of some sixty events, each in 400 bytes
 
 const auto kJavaObject = Register<JavaObject>();
 

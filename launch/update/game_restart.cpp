@@ -36,6 +36,12 @@ bool Attempt(const char* name, const Step& step) try {
   return false;
 }
 
+// What ends with this frame must not run in the rest of it: its bundles and the static state are
+// gone by then, and it would hand that to the old game's callbacks as failures.
+void Silence(const Ref<SceneObject>& root) {
+  if (root) root->SetActive(false);
+}
+
 void CollectGarbage() {
   if (auto* scripts = Druv::Script::LuaEnvironment::GetIfMade()) {
     scripts->Tick();
@@ -103,6 +109,7 @@ void GameReStart::ClearBehvScriptStaticData() {
 scenix::Routine GameReStart::OnLoadAndClearData(Action luacallback) {
   Attempt("ClearDontDestroyObj", [this] { ClearDontDestroyObj(); });
   Scenes::LoadAsync("reStart");
+  for (const Ref<SceneObject>& root : Scenes::GetRoots()) Silence(root);
   Attempt("UnloadAllAssetBundles", [] { scenix::AssetBundle::UnloadAll(true); });
   Attempt("UnloadUnusedAssets", &scenix::Resources::ReleaseUnused);
   Attempt("GC.Collect", &CollectGarbage);
@@ -118,9 +125,11 @@ void GameReStart::ClearDontDestroyObj() {
     return static_cast<bool>(object);
   };
   for (const Ref<SceneObject>& root : Scenes::GetKeptRoots()) {
-    if (holds(root, this) || holds(root, LaunchMgr::Ins)) continue;
+    if (!root || holds(root, this) || holds(root, LaunchMgr::Ins)) continue;
     const bool* isKept = ignoreBehvNameDic->Find(root->GetName());
-    if (isKept == nullptr || !*isKept) scenix::Destroy(root);
+    if (isKept != nullptr && *isKept) continue;
+    scenix::Destroy(root);
+    Silence(root);
   }
 }
 

@@ -11,9 +11,9 @@
 namespace global {
 
 // Starts the game over inside the process, from the scene "update" on: static state is cleaned up,
-// the objects that survive scene changes end, and all bundles are unloaded. The script environment
-// stays, and so do the listeners of MessageManager; the scripts' callback has to forget what they
-// want to begin anew:
+// the objects that survive scene changes end, and they and the scene's are inactive until then. All
+// bundles are unloaded. The script environment stays, and so do the listeners of MessageManager;
+// the scripts' callback has to forget what they want to begin anew:
 //
 //   CS.GameReStart.Instance:ExecuteCallbacks(function() package.loaded.init = nil end)
 //

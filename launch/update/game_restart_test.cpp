@@ -93,6 +93,16 @@ TEST_F(Restart, TwiceInAFrameOrInTheMiddleOfOneItStillArrives) {
   }
 }
 
+TEST_F(Restart, TheOldGameDoesNotRunInTheRestOfTheFrame) {
+  ASSERT_TRUE(Play());
+  ASSERT_TRUE(Again(R"(
+    local function Note() hasRun = true return -1 end
+    CS.Druv.Script.BaseObject():AddTimer(0, Note)
+    CS.Druv.Base.AssetLoader.LoadAssetAsync("art/note.txt", "", Note)
+    restart())"));
+  EXPECT_TRUE(Run("return hasRun").IsNone());
+}
+
 TEST_F(Restart, ASecondComponentEndsItsOwnObject) {
   const auto first = GameReStart::Instance();
   const auto second = SceneObject::Create("Second")->AddComponent<GameReStart>();

@@ -35,12 +35,14 @@ local function OnArrived()
   rest = 5
 end
 
+local function OnPause(isPaused) print(isPaused and "the game pauses" or "the game goes on") end
+
 function game.Start()
   print "the game starts"
   MessageManager.AddListener("arrived", OnArrived)
-  MainLoop.Instance:RegisterApplicationPauseHandler(function(isPaused)
-    print(isPaused and "the game pauses" or "the game goes on")
-  end)
+  MainLoop.Instance:RegisterApplicationPauseHandler(OnPause)
+  -- The client keeps such a handler across a restart, and with it all of this game.
+  CS.GameReStart.Instance:RegisterCallback(function() MainLoop.Instance:UnRegisterApplicationPauseHandler(OnPause) end)
   upgrade.Check()
   account.LogIn()
   season.Mend()

@@ -34,6 +34,26 @@ local function PlayForAWhile()
   scenario.Frames(math.floor(120 ^ math.random()) - 1)
 end
 
+-- The places in a frame from which a game may restart.
+local armed
+local function RestartIfArmed(place)
+  if armed ~= place then return end
+  armed = nil
+  require "restart"()
+end
+function FixedUpdate() RestartIfArmed "FixedUpdate" end
+function LateUpdate() RestartIfArmed "LateUpdate" end
+function OnEndOfFrame() RestartIfArmed "OnEndOfFrame" end
+
+local CAUSES = {
+  function() require "restart"() end,
+  function() armed = "FixedUpdate" end,
+  function() armed = "LateUpdate" end,
+  function() armed = "OnEndOfFrame" end,
+  function() CS.Druv.Script.BaseObject():AddTimer(0, function() require "restart"() return -1 end) end,
+  function() CS.Druv.Base.AssetLoader.LoadAssetAsync("art/hero", "", function() require "restart"() end) end,
+}
+
 return function()
   math.randomseed(tonumber(scenario.Setting "seed"))
   jit.off()  -- its traces come and go
@@ -41,7 +61,7 @@ return function()
   local early, late = {}, {}
   for round = 1, ROUNDS do
     PlayForAWhile()
-    scenario.Restart()
+    scenario.Restart(CAUSES[math.random(#CAUSES)])
     if round > SETTLED - WINDOW and round <= SETTLED then Measure(early) end
     if round > ROUNDS - WINDOW then Measure(late) end
   end
