@@ -151,7 +151,8 @@ DirectBundles::Asset DirectBundles::LoadAssetFile(const std::string& assetBundle
   return {};
 }
 
-scenix::Routine DirectBundles::Open(std::string name, std::string path, Bundle* bundle) {
+scenix::Routine DirectBundles::Open(std::string name, std::string path,
+                                    std::shared_ptr<Bundle> bundle) {
   if (IsShipped(path)) {
     LoadStreamingAssets(path, *bundle, name);
     co_return;
@@ -164,8 +165,9 @@ scenix::Routine DirectBundles::Open(std::string name, std::string path, Bundle* 
 scenix::Routine DirectBundles::LoadAssetFileAsync(std::string assetBundleName,
                                                   std::string assetName, AssetCallback callback) {
   const std::string path = GetAssetPath(assetBundleName);
-  Bundle bundle;
-  co_await Open(assetBundleName, path, &bundle);
+  const auto opened = std::make_shared<Bundle>();
+  co_await Open(assetBundleName, path, opened);
+  const Bundle bundle = *opened;
   const Asset asset = bundle ? bundle->LoadAsset(assetName) : nullptr;
   if (callback) callback(asset, path, bundle);
 }
@@ -173,8 +175,9 @@ scenix::Routine DirectBundles::LoadAssetFileAsync(std::string assetBundleName,
 scenix::Routine DirectBundles::LoadAllAssetAsync(std::string assetBundleName,
                                                  AssetsCallback callback, const scenix::Class*) {
   const std::string path = GetAssetPath(assetBundleName);
-  Bundle bundle;
-  co_await Open(assetBundleName, path, &bundle);
+  const auto opened = std::make_shared<Bundle>();
+  co_await Open(assetBundleName, path, opened);
+  const Bundle bundle = *opened;
   std::optional<std::vector<Asset>> assets;
   if (bundle) assets = bundle->LoadAllAssets();
   if (callback) callback(assets, path, bundle);

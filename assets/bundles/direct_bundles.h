@@ -1,6 +1,7 @@
 #pragma once
 
 #include <cstdint>
+#include <memory>
 #include <optional>
 #include <string>
 #include <vector>
@@ -49,7 +50,7 @@ class DirectBundles {
   static inline bool initAndroidAssetLoader = false;
 
  private:
-  static scenix::Routine Open(std::string name, std::string path, Bundle* bundle);
+  static scenix::Routine Open(std::string name, std::string path, std::shared_ptr<Bundle> bundle);
 };
 
 }  // namespace Druv::Base

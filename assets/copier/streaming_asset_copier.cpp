@@ -159,13 +159,13 @@ bool Copier::Prepare(bool retryFailedOnly) {
 }
 
 Routine Copier::WaitForCopyComplete(bool retryFailedOnly) {
-  Run run{.isRetry = retryFailedOnly};
+  const auto run = std::make_shared<Run>(Run{.isRetry = retryFailedOnly});
   if (retryFailedOnly && !failedTaskNames.empty()) {
-    run.names.assign(failedTaskNames.begin(), failedTaskNames.end());
+    run->names.assign(failedTaskNames.begin(), failedTaskNames.end());
     CLogger::LogFormat("[StreamingAssetCopier] 开始重试模式，只重试 {0} 个失败的任务",
-                       {run.Count()});
+                       {run->Count()});
   } else {
-    run.names = specifyHashCheck->GetListKeys();
+    run->names = specifyHashCheck->GetListKeys();
     CLogger::Log("[StreamingAssetCopier] 开始分帧提交任务，动态判断资源是否需要复制");
   }
 
@@ -180,23 +180,23 @@ Routine Copier::WaitForCopyComplete(bool retryFailedOnly) {
   }
 
   Track("streaming_assets_copy_start", {{"is_retry", scenix::ToText(retryFailedOnly)},
-                                        {"streaming_assets_total_count", run.Count()}});
-  while (run.next < run.names.size()) {
-    SubmitBatch(run);
+                                        {"streaming_assets_total_count", run->Count()}});
+  while (run->next < run->names.size()) {
+    SubmitBatch(*run);
     co_await scenix::NextFrame();
   }
   Track("streaming_assets_copy_commit_task_complete",
-        {{"streaming_assets_total_count", run.Count()},
+        {{"streaming_assets_total_count", run->Count()},
          {"streaming_assets_submitted_count", totalCopyCount},
-         {"streaming_assets_skipped_count", run.skipped}});
+         {"streaming_assets_skipped_count", run->skipped}});
   CLogger::LogFormat("[StreamingAssetCopier] 遍历完成，共检查{0}个资源，提交{1}个任务",
-                     {run.Count(), totalCopyCount});
+                     {run->Count(), totalCopyCount});
 
   // An empty queue isn't enough: a task that ended after the renaming would stay a temporary file.
   co_await scenix::Until(isIdle);
-  co_await RenameAll(&run);
+  co_await RenameAll(run);
   co_await Seconds(1);
-  Evaluate(run);
+  Evaluate(*run);
 }
 
 void Copier::InitializeCopyWorker() {
@@ -251,7 +251,7 @@ Copier::Submission Copier::Submit(const std::string& name) {
   return Submission::Submitted;
 }
 
-Routine Copier::RenameAll(Run* run) {
+Routine Copier::RenameAll(std::shared_ptr<Run> run) {
   for (size_t i = 0; i < submittedTasksList.size();) {
     const StreamingAssetCopyTask& task = *submittedTasksList[i++];
     if (task.isDone && !task.error && !MoveIntoPlace(task.assetBundleName, task.targetPath)) {

@@ -70,7 +70,7 @@ class StreamingAssetCopier : public scenix::Component {
   void SubmitBatch(Run& run);
   Submission Submit(const std::string& name);
   bool MoveIntoPlace(const std::string& name, const std::string& target);
-  scenix::Routine RenameAll(Run* run);
+  scenix::Routine RenameAll(std::shared_ptr<Run> run);
   std::string SourcePathIn(const Base::hashCheck& list, const std::string& name);
 
   // The ends of a run (copy_outcome.cpp).

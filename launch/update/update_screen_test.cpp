@@ -82,6 +82,9 @@ TEST_F(UpdateScreen, AnErrorIsShownAndReportedByItsKind) {
   GameUpdateUI& screen = Show();
   Updater::RaiseError(Updater::ErrCode::EReinstall, "too old");
   EXPECT_TRUE(screen.reinstallMsgBox->IsActiveSelf());
+  RunFor(0.1);  // its text is that of the "_i18nKey" that the scene stores
+  EXPECT_EQ(screen.reinstallMsgBox->GetComponent<scenix::UIText>()->GetText(),
+            "Please install the game again.");
   EXPECT_THAT(scenix::ScriptedJava::Get().TakeCalls(),
               AllOf(Contains(HasSubstr("update_error")), Not(Contains(HasSubstr("qotuwe")))));
   Updater::RaiseError(Updater::ErrCode::EDownloadPatch, "cut");
