@@ -1,6 +1,7 @@
 #include "net/dns/strategy_executor.h"
 
 #include <algorithm>
+#include <memory>
 
 #include "engine/base/text.h"
 #include "engine/frame/time.h"
@@ -33,8 +34,7 @@ SCENIX_REPLACEABLE std::optional<TextMap> GetResponseHeadersSafe(
 // With an `originalHost` the URL holds an address, and the certificate is checked against the name.
 SCENIX_REPLACEABLE Routine SendHttpRequest(const Request& request, std::string url,
                                            std::string originalHost,
-                                           scenix::InOut<HttpResult> outcome) {
-  HttpResult& result = outcome;
+                                           std::shared_ptr<HttpResult> result) {
   scenix::WebRequestOptions options = {.url = std::move(url), .timeoutSeconds = request.timeout};
   if (!request.method.empty()) options.method = scenix::ToUpper(request.method);
   if (options.method != "GET") options.body = request.body;
@@ -48,15 +48,15 @@ SCENIX_REPLACEABLE Routine SendHttpRequest(const Request& request, std::string u
   const auto sent = scenix::WebRequest::Send(std::move(options));
   co_await sent;
 
-  result.HttpCode = sent->GetStatus();
-  result.Headers = GetResponseHeadersSafe(sent);
+  result->HttpCode = sent->GetStatus();
+  result->Headers = GetResponseHeadersSafe(sent);
   const bool isAnswered = sent->GetResult() != scenix::WebResult::ConnectionError;
-  result.IsNetworkSuccess = result.IsHttpSuccess = isAnswered;
+  result->IsNetworkSuccess = result->IsHttpSuccess = isAnswered;
   if (isAnswered) {
-    result.Body = sent->GetText();
-    result.Error.reset();
+    result->Body = sent->GetText();
+    result->Error.reset();
   } else {
-    result.Error = sent->GetError().value_or("Network error");
+    result->Error = sent->GetError().value_or("Network error");
   }
 }
 
@@ -74,14 +74,14 @@ constexpr Wording kNameFirst = {"DNS fallback - trying IP [{0}/{1}]: {2} (Host: 
 
 // Until one of them answers. `result` is that of the last attempt.
 Routine TryAddresses(const Request& request, std::string host, std::vector<std::string> addresses,
-                     const Wording& wording, HttpResult& result) {
+                     const Wording& wording, std::shared_ptr<HttpResult> result) {
   for (size_t i = 0; i < addresses.size(); ++i) {
     const std::string& address = addresses[i];
     const std::string url = KelvoScenixDNSApi::ReplaceHostWithIP(request.url, address);
     Logger::Log(kTag, Format(wording.trying, i + 1, addresses.size(), address, host));
     co_await SendHttpRequest(request, url, host, result);
-    if (result.IsNetworkSuccess) co_return Logger::Log(kTag, Format(wording.succeeded, address));
-    Logger::LogWarning(kTag, Format(wording.failed, address, *result.Error));
+    if (result->IsNetworkSuccess) co_return Logger::Log(kTag, Format(wording.succeeded, address));
+    Logger::LogWarning(kTag, Format(wording.failed, address, *result->Error));
   }
 }
 
@@ -117,17 +117,17 @@ Routine KelvoDNSStrategyExecutor::ExecuteRequest(Request request, DNSStrategy st
 Routine KelvoDNSStrategyExecutor::ExecuteDisable(const Request& request) {
   Logger::LogDebug("[StrategyExecutor] Strategy: DNSDisable - using original URL directly");
   const int64_t attempts = int64_t{std::max(request.maxRetry, 0)} + 1;
-  HttpResult result;
+  const auto result = std::make_shared<HttpResult>();
   for (int64_t attempt = 1;; ++attempt) {
     Logger::LogDebug(
         Format("[StrategyExecutor] Attempt {0}/{1}: {2}", attempt, attempts, request.url));
     co_await SendHttpRequest(request, request.url, "", result);
-    if (result.IsNetworkSuccess || attempt == attempts) break;
+    if (result->IsNetworkSuccess || attempt == attempts) break;
     Logger::LogWarning(kTag, Format("Request failed (attempt {0}), retrying... Error: {1}", attempt,
-                                    *result.Error));
+                                    *result->Error));
     co_await scenix::Seconds(kRetryPauseSeconds);
   }
-  InvokeCallback(request.callback, result);
+  InvokeCallback(request.callback, *result);
 }
 
 Routine KelvoDNSStrategyExecutor::ExecuteFixedInterval(const Request& request) {
@@ -151,35 +151,35 @@ Routine KelvoDNSStrategyExecutor::ExecuteFixedInterval(const Request& request) {
     co_return;
   }
 
-  HttpResult result;
+  const auto result = std::make_shared<HttpResult>();
   co_await TryAddresses(request, host, answer->entity->GetAllIps(), kAddressFirst, result);
-  if (!result.IsNetworkSuccess) {
+  if (!result->IsNetworkSuccess) {
     Logger::LogWarning(kTag, "All IP attempts failed, falling back to original URL");
     co_await SendHttpRequest(request, request.url, "", result);
-    if (result.IsNetworkSuccess) {
+    if (result->IsNetworkSuccess) {
       Logger::Log(kTag, "Fallback to original URL succeeded");
     } else {
-      Logger::LogError(kTag, "All attempts failed for " + request.url + ": " + *result.Error);
+      Logger::LogError(kTag, "All attempts failed for " + request.url + ": " + *result->Error);
     }
   }
-  InvokeCallback(request.callback, result);
+  InvokeCallback(request.callback, *result);
 }
 
 Routine KelvoDNSStrategyExecutor::ExecuteOnFailure(const Request& request) {
   Logger::LogDebug("[StrategyExecutor] Strategy: DNSOnFailure (Domain first)");
   Logger::Log(kTag, "Trying original URL: " + request.url);
-  HttpResult result;
+  const auto result = std::make_shared<HttpResult>();
   co_await SendHttpRequest(request, request.url, "", result);
-  if (result.IsNetworkSuccess) {
+  if (result->IsNetworkSuccess) {
     Logger::Log(kTag, "Original URL request succeeded");
-    co_return InvokeCallback(request.callback, result);
+    co_return InvokeCallback(request.callback, *result);
   }
-  Logger::LogWarning(kTag, "Original URL failed: " + *result.Error + ", trying DNS resolution...");
+  Logger::LogWarning(kTag, "Original URL failed: " + *result->Error + ", trying DNS resolution...");
 
   const std::string host = KelvoScenixDNSApi::ExtractHostName(request.url).value_or("");
   if (host.empty()) {
     Logger::LogWarning(kTag, "Cannot extract host, returning original error");
-    co_return InvokeCallback(request.callback, result);
+    co_return InvokeCallback(request.callback, *result);
   }
 
   const auto answer = std::make_shared<PendingAnswer>();
@@ -192,12 +192,12 @@ Routine KelvoDNSStrategyExecutor::ExecuteOnFailure(const Request& request) {
   } else {
     const std::vector<std::string> addresses = answer->entity->GetAllIps();
     co_await TryAddresses(request, host, addresses, kNameFirst, result);
-    if (!result.IsNetworkSuccess) {
+    if (!result->IsNetworkSuccess) {
       Logger::LogError(kTag, Format("All attempts failed for {0} (original + {1} IPs)", request.url,
                                     addresses.size()));
     }
   }
-  InvokeCallback(request.callback, result);
+  InvokeCallback(request.callback, *result);
 }
 
 void KelvoDNSStrategyExecutor::InvokeCallback(const RequestCallback& callback,
