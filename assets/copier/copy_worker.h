@@ -49,7 +49,7 @@ class StreamingAssetCopyWorker : public InstallTimePacks {
 
   // `bitX`: the bytes at its multiples were inverted; 0: none. 1 to 8 threads.
   StreamingAssetCopyWorker(int32_t bitX, int32_t threadCount);
-  ~StreamingAssetCopyWorker();
+  ~StreamingAssetCopyWorker() override;
 
   void RequestCopy(const Task& task);
   int32_t GetQueueCount() const;  // of tasks that no thread has taken yet

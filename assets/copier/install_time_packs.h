@@ -13,6 +13,8 @@ namespace Druv::Caching {
 // answer go to the copier's log. Without the store's manager there are none. Main thread.
 class InstallTimePacks {
  public:
+  virtual ~InstallTimePacks() = default;  // so that slots can tell the derived class
+
   std::optional<std::string> GetInstallTimePackPath(const std::string& packName);
   bool IsInstallTimePackAvailable(const std::string& packName);
   // Of a path whose first folder is such a pack; a "scheme:host/" before that doesn't count.
