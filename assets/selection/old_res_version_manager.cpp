@@ -392,6 +392,7 @@ const auto kOldResVersionManager =
         .Method<&M::GetNowHashRemote>()
         .Method<&M::GetPathTypeBy>()
         .Method<&M::SaveHashFileTxtByThread>(scenix::Value())
+        .Step<&M::SaveHashFileTxtOnThread>()
         .Method<&M::SaveHashFileTxtComplete>()
         .Property<+[] { return M::isEnableSafetySaveHash.load(); }, &M::SetIsEnableSafetySaveHash>(
             "isEnableSafetySaveHash")
@@ -425,6 +426,7 @@ const auto kOldResVersionManager =
 
 using Param = M::SaveHashFileParam;
 const auto kParam = scenix::Register<Param>()
+                        .AnyThread()
                         .Field<&Param::currentResVersion>()
                         .Field<&Param::tag>()
                         .Field<&Param::isBgDownNewResVersion>()

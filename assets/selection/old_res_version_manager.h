@@ -62,6 +62,9 @@ class OldResVersionManager : public IStaticCleanup {
     std::string savePath;
     SaveCallback completeAction;
     Callback completeForLuaAction;
+
+    struct Sources;  // what the main thread has taken for the saving thread
+    std::shared_ptr<Sources> sources;
   };
 
   // Saves in the background; the callbacks come on the main thread, and only after success. With a
@@ -78,6 +81,7 @@ class OldResVersionManager : public IStaticCleanup {
                                       const SaveCallback& completeAction,
                                       const Callback& completeForLuaAction,
                                       const List& wholeList = nullptr);
+  static void SaveHashFileTxtOnThread(const std::shared_ptr<SaveHashFileParam>& param);
   static void SaveHashFileTxtComplete(const std::shared_ptr<SaveHashFileParam>& param);
   static List CreateHashRemoteFileVirtual(const Entries& newReslist);
   static void SaveHashFileTxtBy(const std::string& savePath, const List& hashFile,

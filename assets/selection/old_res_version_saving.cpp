@@ -116,6 +116,13 @@ const char* PreferenceOf(const std::string& tag) {
 
 }  // namespace
 
+struct M::SaveHashFileParam::Sources {
+  Lists lists;
+  List built;
+  // At the manager's end its lists are emptied: then nothing is saved, and nobody is told.
+  std::atomic<bool> isEnded = false;
+};
+
 void M::CreateHashRemoteVirtualOfCurrentDownLoad(const std::string& tag, bool isBgDownNewResVersion,
                                                  const std::string& resUrl,
                                                  const Entries& newReslist, bool useNewReslist,
@@ -148,33 +155,39 @@ void M::SaveHashFileTxtByThread(const std::string& hashFileSavePath, const Entri
                                 const SaveCallback& completeAction,
                                 const Callback& completeForLuaAction, const List& wholeList) {
   if (!completeAction || hashFileSavePath.empty()) return;
+  const auto sources = std::make_shared<SaveHashFileParam::Sources>();
+  if (wholeList) sources->lists.remote = wholeList;
+  sources->built = TakeMarks(sources->lists.remote);
   const auto param = std::make_shared<SaveHashFileParam>(
       SaveHashFileParam{currentResVersion, tag, isBgDownNewResVersion, remoteFileUrl,
                         useNewReslist ? newReslistTmp : newReslist, nullptr, hashFileSavePath,
-                        completeAction, completeForLuaAction});
-  // At the manager's end its lists are emptied: then nothing is saved, and nobody is told.
-  const auto isEnded = std::make_shared<std::atomic<bool>>(false);
-  const Callback end = [isEnded] { *isEnded = true; };
+                        completeAction, completeForLuaAction, sources});
+  const Callback end = [sources] { sources->isEnded = true; };
   AssetBundleManager::OnDestroyAction.Add(end);
-  const auto complete = [param, isEnded, end] {
+  const auto complete = [param, end] {
     AssetBundleManager::OnDestroyAction.Remove(end);
-    if (*isEnded || !param->CHashCheck) return;
+    if (param->sources->isEnded || !param->CHashCheck) return;
     param->completeAction(param);
     if (param->completeForLuaAction) param->completeForLuaAction();
   };
-  const Lists lists = wholeList ? Lists{wholeList} : Lists();
-  const auto save = [param, lists, built = TakeMarks(lists.remote), isEnded, complete] {
+  const auto save = [param, complete] {
     try {
-      AddBundles(*built, lists, param->newReslist);
-      if (*isEnded) return;
-      Write(param->savePath, *built);
-      param->CHashCheck = built;
+      SaveHashFileTxtOnThread(param);
     } catch (const std::exception& error) {
       Log::Error("can't save the list {0}: {1}", param->savePath, error.what());
     }
     scenix::Dispatcher::Post(complete);
   };
-  BackgroundThread::Start(save, [isEnded] { *isEnded = true; });
+  BackgroundThread::Start(save, [sources] { sources->isEnded = true; });
+}
+
+void M::SaveHashFileTxtOnThread(const std::shared_ptr<SaveHashFileParam>& param) {
+  if (!param || !param->sources) throw scenix::Error("no list is being saved");
+  const SaveHashFileParam::Sources& sources = *param->sources;
+  AddBundles(*sources.built, sources.lists, param->newReslist);
+  if (sources.isEnded) return;
+  Write(param->savePath, *sources.built);
+  param->CHashCheck = sources.built;
 }
 
 void M::SaveHashFileTxtComplete(const std::shared_ptr<SaveHashFileParam>& param) {
