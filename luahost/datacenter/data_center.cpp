@@ -4,6 +4,7 @@
 
 #include "engine/base/error.h"
 #include "engine/base/format.h"
+#include "engine/object/given.h"
 #include "engine/object/register.h"
 
 namespace basetools {
@@ -55,7 +56,7 @@ bool CDataCenterLite::OpenDataSet(const std::string& strDataSetFile,
                                   const std::string& strBinDataDirectory,
                                   const std::shared_ptr<IExternalFileSystem>& pFileSystem) {
   const auto files = pFileSystem ? pFileSystem : std::make_shared<CDefaultFileSystem>();
-  const auto script = m_pBaseLib->CreateResScript(0);
+  const auto script = scenix::Given(m_pBaseLib).CreateResScript(0);
   try {
     if (!script->LoadResScript(strDataSetFile, files)) return Fail(script->GetLastError());
     return Load(script->GetResObjectRoot(), strBinDataDirectory, files);
