@@ -44,6 +44,7 @@ InstancedPlants::~InstancedPlants() {
 
 void InstancedPlants::StartCulling(const scenix::Camera& camera) {
   frustum_ = camera.GetFrustum();
+  owesCulling_ = true;
   JobHandleManger::Instance().ExecuteJob(cellJob_);
 }
 
@@ -54,6 +55,7 @@ void InstancedPlants::StartRays(int32_t obstacleLayers) {
 
 JobHandle InstancedPlants::VegetationCellJob::CreateJobHandle() {
   frustum = owner.frustum_;
+  owner.owesCulling_ = false;
   return Jobs::ScheduleParallel(static_cast<int>(chunks.size()), kBatchSize,
                                 [this](int begin, int end) {
                                   for (int i = begin; i < end; ++i)
@@ -63,6 +65,7 @@ JobHandle InstancedPlants::VegetationCellJob::CreateJobHandle() {
 
 void InstancedPlants::VegetationCellJob::OnJobCompleted() {
   const auto density = owner.items_.find(owner.level);
+  if (!owner.isListening) owner.owesCulling_ = true;
   if (!owner.isListening || density == owner.items_.end()) return;
   owner.visible_.clear();
   for (const auto& [chunk, items] : density->second) {

@@ -30,6 +30,8 @@ class InstancedPlants {
   // Each unless its job still runs.
   void StartCulling(const scenix::Camera& camera);
   void StartRays(int32_t obstacleLayers);
+  // The last culling that was asked for didn't start, or its result was dropped.
+  bool OwesCulling() const noexcept { return owesCulling_; }
 
   void Draw();
   bool HasBatches() const noexcept { return !batches_.empty(); }
@@ -78,6 +80,7 @@ class InstancedPlants {
   // For the next start of the jobs; those that run have their own.
   scenix::Frustum frustum_;
   int32_t obstacleLayers_ = 0;
+  bool owesCulling_ = false;
 
   VegetationCellJob cellJob_{*this};
   RaycastJob rayJob_{*this};

@@ -92,7 +92,8 @@ void Render::Start() {
 void Render::Update() {
   if (!plants_ || !RenderCamera || CurLod < 0) return;
   const bool isNewLevel = std::exchange(plants_->level, CurLod) != CurLod;
-  if (EnableUpdateData() || isNewLevel) plants_->StartCulling(*RenderCamera);
+  if (EnableUpdateData() || isNewLevel || plants_->OwesCulling())
+    plants_->StartCulling(*RenderCamera);
   plants_->StartRays(m_cullLayer);
   InstanceRender();
 }

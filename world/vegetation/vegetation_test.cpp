@@ -110,6 +110,16 @@ TEST_F(VegetationTest, OtherEntitiesWithTheSameComponentsAreNotHiddenWithThePlan
   EXPECT_EQ(SeenAt(0, 0, 3), (Places{{0, 0}}));
 }
 
+TEST_F(VegetationTest, AViewThatComesToRestWhileTheLastCullingRunsIsCulledToo) {
+  const auto render = Plant();
+  SeenAt(0, 0, 1);
+  for (const float x : {300, 600}) {
+    camera->GetTransform()->SetPosition({x, 100, 0});
+    render->Update();
+  }
+  EXPECT_EQ(SeenAt(600, 0, 1), (Places{{600, 0}}));
+}
+
 TEST_F(VegetationTest, EachPlantIsDrawnByAStepThatScriptsCanReplace) {
   Plant();
   Run("hotfix(CS.Vegetation.VegetationInstanceRender, 'RenderEnQueue', function(_, i) last = i "

@@ -35,8 +35,10 @@ local function Play(round)
   local function Look(hasHuts)
     scenario.Until(function() return not view:IsSlipping() end)
     scenario.Frames(5)
-    local isSettled = false
+    local isSettled, pictures = false, 0
     while not isSettled do
+      pictures = pictures + 1
+      if pictures == 200 then print(debug.traceback "a long wait for the trees") end
       picture.Take(function(ColorAt)
         scenario.Equal(huts:Check(ColorAt) >= 4, hasHuts, "whether there are huts")
         scenario.Check(towns:Check(ColorAt) >= 4, "there are towns")
