@@ -120,6 +120,16 @@ TEST_F(ButtonsTest, StateButtonUndoesEachLook) {
   EXPECT_EQ(image->GetColor().a, 1);
 }
 
+TEST_F(ButtonsTest, StateButtonThatIsHiddenWhileHeldGetsItsSizeBack) {
+  object->AddComponent<StateButton>()->pressedSize = 2;
+  Step();
+  Press(object->GetTransform()->GetPosition());
+  EXPECT_EQ(object->GetTransform()->GetLocalScale(), Vector3(2));
+  object->SetActive(false);
+  Release();
+  EXPECT_EQ(object->GetTransform()->GetLocalScale(), Vector3(1));
+}
+
 TEST_F(ButtonsTest, ToggleOnlyAsks) {
   const auto toggle = object->AddComponent<PreHeatToggle>();
   toggle->graphic = AddImage("Mark", {})->GetComponent<UIImage>();

@@ -93,6 +93,17 @@ TEST_F(HybridUtilityTest, AMarchKeepsItsWholeTreeWithTextsAsItsOnlyRenderers) {
   EXPECT_EQ(store.GetChildren(entity).size(), 1u);
 }
 
+TEST_F(HybridUtilityTest, APlayersHudLosesTheGamesComponentBesideARendererAndKeepsTheEngines) {
+  const Object source = Node("ZefSandPlayerInfoHud");
+  const Object badge = WithMesh(Node("badge", source));
+  badge->AddComponent<BoxCollider>();
+  badge->AddComponent<HybridTransKeep>();
+  const Entity entity = Utility::Instantiate(source, 0, 0, false, 0);
+  const Object copy = Utility::GetRootTransform(entity)->Find("badge")->GetSceneObject();
+  EXPECT_TRUE(copy->GetComponent<MeshFilter>() && copy->GetComponent<BoxCollider>());
+  EXPECT_FALSE(copy->GetComponent<HybridTransKeep>() || copy->GetComponent<Renderer>());
+}
+
 TEST_F(HybridUtilityTest, ATemplateLivesAsLongAsAnyOfItsInstances) {
   const Ref<Texture> texture = Create<Texture>(4, 4);
   const Object source = Node("banner");
