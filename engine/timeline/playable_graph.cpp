@@ -18,7 +18,7 @@ PlayableGraph::PlayableGraph(const Timeline& timeline, Director& director)
       Add(mixer, bound, 0, duration_);
     };
     Guard(addMixer, &director);
-    for (const TimelineClip& clip : track->clips) {
+    for (const TimelineClip& clip : std::vector(track->clips)) {
       const auto addClip = [&] {
         const Playable playable =
             clip.asset->CreatePlayable(&director, clip.duration * clip.timeScale);

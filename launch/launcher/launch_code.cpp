@@ -80,12 +80,12 @@ Task<> LaunchUpdateBase::LoadBytesAsync(std::string dataName) {
 
 Task<bool> LaunchUpdateBase::LoadFiles(std::shared_ptr<LaunchFiles> list) {
   Log::LogWarning(Format("metas count:{0}", list->metas.size()));
-  for (const std::string& name : list->metas) {
+  for (const std::string& name : std::vector(list->metas)) {
     const bool isLoaded = co_await LoadFile(name, CodeKind::Metadata);
     if (!isLoaded) co_return false;
   }
   Log::LogWarning(Format("datas count:{0}", list->datas.size()));
-  for (const std::string& name : list->datas) {
+  for (const std::string& name : std::vector(list->datas)) {
     if (scenix::Given(LaunchMgr::Ins->AssetMgr).IsSkipped(name)) {
       scenix::Log::Warning("assemblyFilterList Contains, skip load, dataName:" + name);
       continue;

@@ -35,7 +35,7 @@ void ParticleQualityController::Awake() {
 void ParticleQualityController::ApplyQualitySettings(
     const std::optional<QualitySettings>& settings) {
   if (!settings) return;
-  for (const auto& node : settings->nodesToHide) {
+  for (const auto& node : std::vector(settings->nodesToHide)) {
     if (node) node->SetActive(false);
   }
   const float multiplier = settings->emissionRateMultiplier1;

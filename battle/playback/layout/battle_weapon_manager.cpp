@@ -51,7 +51,7 @@ void BattleWeaponManager::Reset() {
 void BattleWeaponManager::HideAllNodes() {
   if (nodes.Empty()) RemapNodePosition(Occupied(kPositions));
   if (nodes.Empty()) nodes = placed_;  // a layout without a descriptor
-  for (const auto& node : nodeList) {
+  for (const auto& node : std::vector(nodeList)) {
     if (node) node->GetSceneObject()->SetActive(false);
   }
 }

@@ -100,7 +100,7 @@ void Manager::NotifyDead(uint32_t id) {
 }
 
 void Manager::Reset() {
-  for (const auto& bubble : staticBubbles) {
+  for (const auto& bubble : std::vector(staticBubbles)) {
     if (bubble) bubble->GetSceneObject()->SetActive(true);
   }
 }
@@ -108,7 +108,7 @@ void Manager::Reset() {
 void Manager::SetStaticBubbleActive(Node node, bool active) {
   const StaticBubbles* bubbles = staticBubbleIndex.Find(node);
   if (bubbles == nullptr) return;
-  for (const auto& bubble : *bubbles) {
+  for (const auto& bubble : std::vector(*bubbles)) {
     if (bubble) bubble->GetSceneObject()->SetActive(active);
   }
 }

@@ -97,7 +97,7 @@ void BattleHud::BeginBlink(const GraphicShowType& entry) {
 
 void BattleHud::EndBlink() {
   if (!std::exchange(isHpBlinking, false)) return;
-  for (const GraphicShowType& entry : hpBlinkGraphics) {
+  for (const GraphicShowType& entry : std::vector(hpBlinkGraphics)) {
     if (!entry.graphic) continue;
     if (entry.showModel == ShowModel::Trigger) entry.graphic->GetSceneObject()->SetActive(false);
     const Blink* blink = hpBlinkDefSetting.Find(entry.graphic);
