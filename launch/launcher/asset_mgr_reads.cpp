@@ -1,6 +1,7 @@
 // Reading the launcher's files as bytes, texts and bundles.
 #include "engine/base/file.h"
 #include "engine/base/text.h"
+#include "engine/object/given.h"
 #include "launch/launcher/asset_mgr.h"
 #include "launch/launcher/launch_mgr.h"
 #include "launch/launcher/log.h"
@@ -64,11 +65,11 @@ void AssetMgrBase::LoadBytesRequest(const std::string& requestPath, Task<Content
 Routine AssetMgrBase::RequestBytes(Request request, Task<Content> task, std::string relativePath) {
   co_await request;
   Content content;
-  if (HasSucceeded(*request)) {
+  if (HasSucceeded(scenix::Given(request))) {
     content = request->GetBody();
     SaveFile(*content, relativePath);
   }
-  task->SetResult(std::move(content));
+  scenix::Given(task).SetResult(std::move(content));
 }
 
 Task<std::string> AssetMgrBase::LoadStringAsync(const std::string& fileName,
@@ -102,11 +103,11 @@ Routine AssetMgrBase::StringRequest(Request request, Task<std::string> task,
                                     std::string relativePath) {
   co_await request;
   std::string text;
-  if (HasSucceeded(*request)) {
+  if (HasSucceeded(scenix::Given(request))) {
     if (!relativePath.empty()) SaveFile(request->GetBody(), relativePath);
     text = request->GetText();
   }
-  task->SetResult(std::move(text));
+  scenix::Given(task).SetResult(std::move(text));
 }
 
 Task<Bundle> AssetMgrBase::LoadAssetBundleAsync(const std::string& fileName,
@@ -143,11 +144,11 @@ Routine AssetMgrBase::AssetBundleRequest(Request request, Task<Bundle> task,
                                          std::string relativePath) {
   co_await request;
   Bundle bundle;
-  if (HasSucceeded(*request)) {
+  if (HasSucceeded(scenix::Given(request))) {
     bundle = scenix::AssetBundle::LoadFromMemory(request->GetBody());
     SaveFile(request->GetBody(), relativePath);
   }
-  task->SetResult(bundle);
+  scenix::Given(task).SetResult(bundle);
 }
 
 Task<> AssetMgrBase::LoadManifestAsync() {
