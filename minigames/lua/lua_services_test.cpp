@@ -4,6 +4,7 @@
 #include "engine/base/test_folder.h"
 #include "engine/device/device.h"
 #include "engine/device/preferences.h"
+#include "minigames/lua/texts/language_mgr.h"
 #include "minigames/test_mini_scene.h"
 
 namespace zerk {
@@ -110,7 +111,13 @@ TEST_F(LuaVmManagerTest, TheSafeAreaAsksTheMiniGamesScripts) {
          Same(Ask("gone"), true))");
 }
 
-using MiniTextsTest = MiniScene;
+class MiniTextsTest : public MiniScene {
+ protected:
+  ~MiniTextsTest() override {
+    *zerk::Lang::LanguageMgr::Instance() = {};
+    zerk::Lang::LangText::regist_action = nullptr;
+  }
+};
 
 TEST_F(MiniTextsTest, TextsByNumberWaitForTheScriptsTable) {
   Place(R"({"name": "Title", "components": [{"class": "UILabel"}, {"class": "UIText"},

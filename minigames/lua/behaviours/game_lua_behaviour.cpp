@@ -54,7 +54,7 @@ const auto kAnimation =
 const auto kAnimations =
     Register<InjectionFlowixAnimationArray>().Field<&InjectionFlowixAnimationArray::name>();
 
-// The other kinds are in injection_classes.cpp.
+// The other kinds are in injection_classes.cpp and injection_values.cpp.
 const auto kBehaviour = Register<GameLuaBehaviour, LuaDrivenComponent>()
                             .Field<&GameLuaBehaviour::isStaticType>()
                             .Field<&GameLuaBehaviour::FlowixAnimationObj>()

@@ -1,24 +1,12 @@
-// The names under which scenes and scripts know the injected values of GameLuaBehaviour.
+// The injected engine objects of GameLuaBehaviour. Other values are in injection_values.cpp.
+#include "minigames/lua/behaviours/injection_classes.h"
+
 #include <deque>
 
-#include "engine/object/register.h"
-#include "minigames/lua/behaviours/game_lua_behaviour.h"
-
-namespace global {
-
-namespace {
+namespace global::injection {
 
 using namespace scenix;
 
-// The other names are made from the first two, where none is given.
-struct Names {
-  std::string_view slot;
-  std::string_view list;
-  std::string_view arraySlot = {};
-  std::string_view arraysByName = {};
-};
-
-// Classes keep their names as views.
 std::string_view Joined(std::string_view stem, std::string_view end) {
   static auto& kept = *new std::deque<std::string>;
   return kept.emplace_back(stem).append(end);
@@ -29,6 +17,8 @@ Names Completed(Names names) {
   if (names.arraysByName.empty()) names.arraysByName = Joined(names.list, "DicAry");
   return names;
 }
+
+namespace {
 
 // The same type, but that the objects or records in it must be of `itemClass`.
 const TypeInfo& Narrowed(const TypeInfo& type, const Class& itemClass) {
@@ -47,26 +37,6 @@ struct Narrowing : Registrar {
     LastField().type = &Narrowed(*LastField().type, itemClass);
   }
 };
-
-template <class Kind>
-bool RegisterMaps(const Names& names) {
-  Extend<GameLuaBehaviour>()
-      .Field<&Kind::byName>(Joined(names.list, "Dic"))
-      .template Field<&Kind::arraysByName>(names.arraysByName);
-  return true;
-}
-
-// A kind that has its C++ types to itself.
-template <class Kind>
-bool RegisterKind(const Names& given) {
-  const Names names = Completed(given);
-  RegisterSlot<typename Kind::Slot>(names.slot);
-  RegisterSlot<typename Kind::ArraySlot>(names.arraySlot);
-  Extend<GameLuaBehaviour>()
-      .Field<&Kind::slots>(names.list)
-      .template Field<&Kind::arraySlots>(Joined(names.list, "Ary"));
-  return RegisterMaps<Kind>(names);
-}
 
 // The class of one list's slots.
 template <class Slot, auto List>
@@ -92,11 +62,10 @@ bool RegisterObjects(const Names& given) {
   return RegisterMaps<Kind>(names);
 }
 
-const bool kKinds[] = {
+const bool kObjectKinds[] = {
     RegisterKind<InjectedRef<Object>>(
         {.slot = "Injection_object", .list = "obj", .arraySlot = "InjectionArray"}),
     RegisterObjects<SceneObject>({.slot = "InjectionGameObject", .list = "GameObjectObj"}),
-    RegisterKind<Injected<Curve>>({.slot = "InjectionAnimationCurve", .list = "AnimationCurveObj"}),
     RegisterObjects<UIInputField>({.slot = "InjectionInputField", .list = "InputFieldObj"}),
     RegisterObjects<Transform>({.slot = "InjectionTransform", .list = "TransformObj"}),
     RegisterObjects<UIRawImage>({.slot = "InjectionRawImage", .list = "RawImageObj"}),
@@ -114,9 +83,6 @@ const bool kKinds[] = {
     RegisterObjects<GameLuaBehaviour>(
         {.slot = "InjectionGameLuaBehaviour", .list = "GameLuaBehaviourObj"}),
     RegisterObjects<AudioClip>({.slot = "InjectionAudioClip", .list = "AudioClipObj"}),
-    RegisterKind<Injected<int64_t>>({.slot = "Injectionlong", .list = "longObj"}),
-    RegisterKind<Injected<std::string>>({.slot = "Injectionstring", .list = "stringObj"}),
-    RegisterKind<Injected<double>>({.slot = "Injectiondouble", .list = "doubleObj"}),
     RegisterObjects<Animator>({.slot = "InjectionAnimator",
                                .list = "animatorObj",
                                .arraysByName = "animatorObjAryDicAry"}),
@@ -126,4 +92,4 @@ const bool kKinds[] = {
 
 }  // namespace
 
-}  // namespace global
+}  // namespace global::injection
