@@ -85,13 +85,6 @@ bool IsPlainTable(lua_State* state, int index) noexcept {
   return false;
 }
 
-// Null for what is neither a plain object nor the view of one.
-const Class* ClassOfRecordAt(lua_State* state, int index) noexcept {
-  if (const View* view = View::At(state, index)) return view->type->type;
-  const ScriptObject* object = ScriptObject::At(state, index);
-  return object == nullptr ? nullptr : object->type;
-}
-
 // Tables become the shared lists and maps of Values as they do for any object.
 bool IsCopiedToShare(lua_State* state, int index, const TypeInfo& type) noexcept {
   const TypeInfo* container = SharedContainerOf(type);
@@ -132,7 +125,7 @@ void ReadContainer(lua_State* state, int index, const TypeInfo& type, void* memo
 
 void ReadRecord(lua_State* state, int index, const TypeInfo& type, void* memory) {
   // A field may ask for a narrower class than its C++ type knows of.
-  const Class* given = ClassOfRecordAt(state, index);
+  const Class* given = ClassOfObjectAt(state, index);
   if (given != nullptr && View::Shows(type) != nullptr && !given->IsA(*type.type)) {
     ThrowMisfit(state, index, type.type->GetFullName());
   }
