@@ -31,6 +31,7 @@ struct Locker {
   static std::optional<int> Size(const LuaTable& table) { return table.Get<int>("size"); }
 
   Value content;
+  std::vector<std::shared_ptr<Locker>> inner;
   Event<int> onOpen;
 };
 
@@ -46,6 +47,7 @@ const auto kLocker = Register<Locker>()
                          .Method<&Locker::Sum>()
                          .Method<&Locker::Size>()
                          .Field<&Locker::content>()
+                         .Field<&Locker::inner>()
                          .Field<&Locker::onOpen>();
 
 namespace {
@@ -114,6 +116,17 @@ TEST_F(AnyObject, IsReadAsDataOnTheSpot) {
   EXPECT_THAT(FromValue<std::vector<int>>(env.Run("return {}")[0]), ElementsAre());
   EXPECT_EQ(FromValue<Vector3>(env.Run("return Vector3(1, 2, 3)")[0]), Vector3(1, 2, 3));
   EXPECT_THROW(FromValue<LuaTable>(env.Run("return Vector3(1, 2, 3)")[0]), Error);
+}
+
+TEST_F(AnyObject, AListOfObjectsHasNoGaps) {
+  ExpectScript(env, R"(
+    locker.inner = {Locker(), Locker()}
+    Fails("no absent one", locker.inner.Add, locker.inner, nil)
+    Fails("no absent one", function() locker.inner[1] = nil end)
+    Fails("no absent one", function() locker.inner = {nil, Locker()} end)
+    locker.inner[2] = nil
+    assert(#locker.inner == 1)
+  )");
 }
 
 TEST_F(AnyObject, WideNumbersKeepEveryBit) {

@@ -11,6 +11,7 @@
 #include "engine/base/error.h"
 #include "engine/lua/field_lock.h"
 #include "engine/lua/lua_function.h"
+#include "engine/lua/lua_value_compound.h"
 #include "engine/lua/view.h"
 #include "engine/object/call_frame.h"
 #include "engine/object/type_of.h"
@@ -119,6 +120,7 @@ int SetEntry(lua_State* state) {
 // (list, place, item)
 int InsertAt(lua_State* state) {
   const TypeInfo& type = ContainerArgument(state, TypeInfo::Form::List);
+  RequireListItem(state, 3, type);
   CallFrame frame;
   void* item = KeepArgument(frame, state, 3, *type.item);
   void* list = LocateContainer(state, kContainer, Access::Write);
@@ -161,6 +163,7 @@ int SetItem(lua_State* state) {
   const auto index = static_cast<size_t>(place) - 1;
   if (index + 1 == size && lua_isnil(state, 3)) return RemoveAt(state);
   if (IsViewOfItem(state, 3, type, type.list->at(before, index))) return 0;
+  RequireListItem(state, 3, type);
   CallFrame frame;
   void* item = KeepArgument(frame, state, 3, *type.item);
   EndItemView(state, kContainer, &place);

@@ -29,6 +29,7 @@ void ReadList(lua_State* state, int index, const TypeInfo& type, void* list) {
   const int count = static_cast<int>(lua_objlen(state, index));
   for (int i = 1; i <= count; ++i) {
     lua_rawgeti(state, index, i);
+    RequireListItem(state, lua_gettop(state), type);
     CallFrame frame;
     ReadIntoFrame(frame, state, lua_gettop(state), *type.item);
     type.list->add(list, frame[0]);
@@ -98,6 +99,14 @@ bool IsCopiedToShare(lua_State* state, int index, const TypeInfo& type) noexcept
 }
 
 }  // namespace
+
+void RequireListItem(lua_State* state, int index, const TypeInfo& list) {
+  if (list.item->form != TypeInfo::Form::Shared) return;
+  const ScriptObject* object = ScriptObject::At(state, index);
+  if (lua_isnoneornil(state, index) || (object != nullptr && object->IsAbsent())) {
+    throw NullReference("a list of objects takes no absent one");
+  }
+}
 
 void ReadContainer(lua_State* state, int index, const TypeInfo& type, void* memory) {
   if (lua_isnoneornil(state, index) || lua_istable(state, index)) {
