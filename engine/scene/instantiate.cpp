@@ -6,12 +6,31 @@
 #include <vector>
 
 #include "engine/base/guard.h"
+#include "engine/base/limits.h"
 #include "engine/scene/copy_fields.h"
 #include "engine/scene/scene.h"
 #include "engine/scene/scene_object.h"
 #include "engine/scene/stored_fields.h"
 
 namespace scenix {
+
+namespace {
+
+int64_t CountTree(const Transform& root) {
+  int64_t count = 1;
+  for (size_t i = 0; i < root.GetChildCount(); ++i) count += CountTree(*root.GetChild(i));
+  return count;
+}
+
+// A tree doubles with each copy that is put into it: a list or pool that does so by mistake would
+// take all memory within some twenty.
+void RefuseRunawayCopy(const Transform& original, const Transform* parent) {
+  while (parent != nullptr && parent != &original) parent = parent->GetParent().Get();
+  if (parent == nullptr) return;
+  CheckedCount(CountTree(original), "objects of a tree that is copied into itself", 256);
+}
+
+}  // namespace
 
 // Copies a tree: first all objects and components, so that their ages follow the hierarchy, then
 // the stored fields, in which references inside the tree lead to the copies.
@@ -98,6 +117,7 @@ class TreeCopy {
 
 Ref<SceneObject> SceneObject::Instantiate(Ref<SceneObject> original, Ref<Transform> parent,
                                           bool keepWorldPlacement) {
+  RefuseRunawayCopy(*original->GetTransform(), parent.Get());
   SceneObject& copy = TreeCopy().Make(*original);
   copy.transform_->Move(parent.Get(), &Scene::Active(), keepWorldPlacement);
   FollowActivity(std::array{copy.transform_.Get()});

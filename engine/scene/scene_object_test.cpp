@@ -138,6 +138,16 @@ TEST_F(SceneObjectTest, ACopyIsDeepAndRefersToItself) {
   EXPECT_FALSE(copiedShape->IsEnabled());
 }
 
+TEST_F(SceneObjectTest, ATreeIsCopiedIntoItselfOnlyWhileItIsSmall) {
+  const auto root = SceneObject::Create("root");
+  const auto inner = SceneObject::Instantiate(root, root->GetTransform());
+  const auto copyOften = [&](Ref<Transform> parent) {
+    for (int i = 0; i < 12; ++i) SceneObject::Instantiate(root, parent);
+  };
+  EXPECT_THROW(copyOften(inner->GetTransform()), Error);
+  EXPECT_NO_THROW(copyOften(nullptr));
+}
+
 TEST_F(SceneObjectTest, ATemplateNeverRunsAndItsCopiesDo) {
   const Ref<SceneObject> unit = Create<SceneObject>("Unit");
   const auto circle = unit->AddComponent<Circle>();

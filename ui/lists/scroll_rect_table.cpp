@@ -98,7 +98,8 @@ void ScrollRectTable::Refresh(const Item& item) {
 
 // A record beyond the page that took a free view would take it from one of the page.
 void ScrollRectTable::DoRefresh(int begin, int end) {
-  for (int i = std::max(begin, currFirstIndex); i <= end && i < currFirstIndex + pageSize; ++i) {
+  for (int i = std::max(begin, currFirstIndex); i <= end && i < int64_t{currFirstIndex} + pageSize;
+       ++i) {
     PreRefresh(i, currFirstIndex, currFirstIndex, true);
   }
 }
@@ -129,13 +130,13 @@ void ScrollRectTable::Scroll(int newHead, bool force) {
   const int head = std::max(std::min(newHead, recordCount), 0);
   const int current = currFirstIndex;
   if (head == current && !force) return;
-  if (pageSize > 0) CheckedCount(pageSize, "views on a page", 10'000);
   for (int i = head; i - head < pageSize; ++i) PreRefresh(i, head, current, force);
   currFirstIndex = head;
 }
 
 void ScrollRectTable::PreRefresh(int i, int newHeadIndex, int currIndex, bool force) {
   SetPageSize();
+  if (pageSize > 0) CheckedCount(pageSize, "views on a page", 10'000);
   if (std::ssize(repositionTileList) < pageSize && tileItem) {
     const auto copy = SceneObject::Instantiate(tileItem->GetSceneObject(), GetTransform());
     repositionTileList.push_back(copy->GetComponent<ScrollRectItem>());

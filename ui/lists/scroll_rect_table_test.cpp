@@ -229,5 +229,12 @@ TEST_F(ScrollRectTableTest, ScriptsCanReplaceItsStepsButNotWriteItsSlots) {
   EXPECT_EQ(Run("return (pcall(function() list.repositionTileIndexList[1] = 3 end))"), "False");
 }
 
+TEST_F(ScrollRectTableTest, NoWayMakesAnEndlessPage) {
+  Fill(3);
+  Run("list.pageSize = 1e9");
+  EXPECT_THROW(Run("list:Scroll(1, true)"), LuaError);
+  EXPECT_THROW(Run("list:DoRefresh(0, 1e9)"), LuaError);
+}
+
 }  // namespace
 }  // namespace global::UI::PanelkitExtend
