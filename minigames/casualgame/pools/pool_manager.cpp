@@ -34,6 +34,16 @@ bool PoolManager::InPool(const std::string& poolName) const {
   return prefabLookup.Contains(poolName);
 }
 
+PoolManager::Parent PoolManager::GetRootFor(const ObjectRef& prefab) const {
+  const Ref<SceneObject> original = SceneObjectOf(prefab);
+  for (auto above = root ? root->GetSceneObject() : nullptr; above; above = above->GetParent()) {
+    if (above == original) {
+      throw Error(Format("the pools' root lies in their template {0}", original->GetName()));
+    }
+  }
+  return root;
+}
+
 void PoolManager::AddPool(const std::string& poolName, std::shared_ptr<Slots> pool) {
   prefabLookup.Set(poolName, std::move(pool));
   dirty = true;

@@ -59,6 +59,8 @@ class PoolManager : public TulmBehvSingleton {
 
   // The rest of Awake, once poolOjectList is filled.
   void WarmListedPools();
+  // `root`. Throws Error when that lies in the template, which would double with each copy.
+  Parent GetRootFor(const ObjectRef& prefab) const;
   void AddPool(const std::string& poolName, std::shared_ptr<Slots> pool);
   // Null after a log line when there is none.
   Slots* FindPool(const std::string& poolName) const;

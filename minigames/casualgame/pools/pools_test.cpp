@@ -78,6 +78,13 @@ TEST_F(ScenePoolsTest, SlotsOfCopiesThatEndedAreFilledAgain) {
          Fails(function() Game.PoolObject("bullet") end, ""))");
 }
 
+TEST_F(ScenePoolsTest, ATemplateThatHoldsTheRootOfItsCopiesIsRefused) {
+  Start("TulmPoolMgr");
+  Lua(R"(Fails(function() Game.WarmPool("all", root, 100) end, "lies in their template Root")
+         Fails(function() Game.WarmPool("all", Find "Game", 100) end, "lies in their template Game")
+         Same(root.childCount, 10); assert(not Game.InPool("all")))");
+}
+
 TEST_F(ScenePoolsTest, TheCopyOfAComponentIsAlwaysPutInItsPlace) {
   Start("TulmPoolMgr");
   Lua(R"(Game.WarmPool("level", bullet:GetComponent(TulmG.TulmLevel))

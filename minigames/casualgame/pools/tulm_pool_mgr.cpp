@@ -30,7 +30,7 @@ void TulmPoolMgr::warmPool(const std::string& poolName, ObjectRef prefab, int32_
 }
 
 Ref<Object> TulmPoolMgr::InstantiatePrefab(ObjectRef prefab) {
-  return InstantiateObjectOf(prefab, root, true);
+  return InstantiateObjectOf(prefab, GetRootFor(prefab), true);
 }
 
 Ref<Object> TulmPoolMgr::spawnObject(const std::string& poolName, const Vector3& position,
