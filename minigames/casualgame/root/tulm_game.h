@@ -53,6 +53,7 @@ class TulmGame : public TulmBehv {
   int32_t levelIndex = 0;
   scenix::Ref<TulmLevel> curSceneLevel;
   scenix::Ref<TulmLevel> curLevel;
+  scenix::Ref<scenix::Camera> _mainCam;
   scenix::Ref<scenix::Camera> uiCam;
   // The scripts set it before the scene is inited.
   scenix::Delegate<void(ObjectRef)> createLuaComponentDel;
@@ -160,7 +161,6 @@ class TulmGame : public TulmBehv {
 
   scenix::Ref<DelegateMgr> delegateMgr;
   bool triedGetDelegateMgr = false;
-  scenix::Ref<scenix::Camera> _mainCam;
 };
 
 }  // namespace CasualGame::lib_Pelvar::TulmG

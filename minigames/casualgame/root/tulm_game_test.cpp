@@ -87,6 +87,13 @@ TEST_F(TulmGameTest, AManagersInstanceIsMadeOnDemandAndBackWithTheNextGame) {
   EXPECT_EQ(SlowMgr::_Instance(), Find<SlowMgr>("Game"));
 }
 
+TEST_F(TulmGameTest, TheRootsCamerasAreStored) {
+  Place(R"({"name": "Game", "id": "game", "components": [{"class": "Camera"},
+            {"class": "TulmGame", "fields": {"_mainCam": "#game", "_uiCam": "#game"}}]})");
+  Lua(R"(local game, camera = Find("Game", TulmG.TulmGame), Find("Game", CS.scenix.Camera)
+         Same(game.mainCam, camera); Same(game.uiCam, camera))");
+}
+
 TEST_F(TulmGameTest, AGameThatTakesTheLastOnesPlaceHasItsOwnManagersAsInstances) {
   const std::string game = R"({"name": "Game", "components": [{"class": "TulmGame"},
     {"class": "TulmGameEntry"}, {"class": "DelegateMgr"}]})";
