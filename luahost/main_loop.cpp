@@ -107,6 +107,11 @@ scenix::Routine MainLoop::EndOfFrames() {
   }
 }
 
+// A script object may have restarted the game.
+void MainLoop::OnDisable() {
+  m_ObjectManager->CutRound();
+}
+
 void MainLoop::OnDestroy() {
   m_ObjectManager->Destroy();
   Base::GameObjectPool::Destroy();

@@ -33,6 +33,7 @@ class MainLoop : public scenix::Component {
   void FixedUpdate() override;
   void Update() override;
   void LateUpdate() override;
+  void OnDisable() override;
   void OnDestroy() override;
   void OnApplicationPause(bool pauseStatus) override;
   void OnApplicationFocus(bool isForcus) override;

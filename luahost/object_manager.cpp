@@ -50,12 +50,13 @@ void ObjectManager::Tick(size_t list, const Call& call) {
   if (isTicking_[list]) throw scenix::Error("ObjectManager is updated inside its own update");
   ApplyRemovals(list);
   isTicking_[list] = true;
+  isCut_ = false;
   const struct Ticking {
     bool& flag;
     ~Ticking() { flag = false; }
   } ticking{isTicking_[list]};
   const auto& objects = m_triggerObjects[list];
-  for (size_t i = objects.size(); i-- > 0;) {
+  for (size_t i = objects.size(); i-- > 0 && !isCut_;) {
     if (i >= 2 * kAhead) {
       objects[i - 2 * kAhead]->Prefetch();
       objects[i - kAhead]->PrefetchUpdate();
@@ -72,6 +73,10 @@ void ObjectManager::FixedUpdate(float fixedDeltaTime) {
 }
 void ObjectManager::LateUpdate() {
   Tick(2, [](BaseObject& object) { object.LateUpdate(); });
+}
+
+void ObjectManager::CutRound() {
+  isCut_ = true;
 }
 
 void ObjectManager::Destroy() {

@@ -38,6 +38,7 @@ class ObjectManager : public std::enable_shared_from_this<ObjectManager> {
   void FixedUpdate(float fixedDeltaTime);
   void LateUpdate();
   void Destroy();
+  void CutRound();  // from inside a call: nobody is called behind it
 
   static int32_t Count();  // of objects without anything to do, which aren't kept
   static int32_t RunCount();
@@ -57,6 +58,7 @@ class ObjectManager : public std::enable_shared_from_this<ObjectManager> {
   std::array<std::vector<Object>, kLists> m_triggerObjects;
   std::array<std::multiset<Object>, kLists> m_triggerObjectsRemove;
   std::array<bool, kLists> isTicking_ = {};
+  bool isCut_ = false;
 };
 
 }  // namespace Druv::Script

@@ -100,6 +100,15 @@ TEST_F(Restart, TheOldGameDoesNotRunInTheRestOfTheFrame) {
     CS.Druv.Script.BaseObject():AddTimer(0, Note)
     CS.Druv.Base.AssetLoader.LoadAssetAsync("art/note.txt", "", Note)
     restart())"));
+  ASSERT_TRUE(Again(R"(
+    local timers = 0
+    for _ = 1, 2 do
+      CS.Druv.Script.BaseObject():AddTimer(0, function()
+        timers = timers + 1
+        if timers == 1 then restart() else hasRun = true end
+        return -1
+      end)
+    end)"));
   EXPECT_TRUE(Run("return hasRun").IsNone());
 }
 

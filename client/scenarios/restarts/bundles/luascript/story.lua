@@ -26,12 +26,25 @@ local function Measure(lowest)
   for name, value in pairs(now) do lowest[name] = math.min(lowest[name] or value, value) end
 end
 
-local function PlayForAWhile()
+local function Begin()
   local game = require "game"
   game.Start()
   scenario.EachFrame(game.Update)
+end
+
+-- Gives the number of frames. What the client makes at a first use is there afterwards.
+local function PlayToTheEnd()
+  local first, hasMarched = CS.scenix.Time.frameCount, false
+  Begin()
+  CS.Druv.Base.MessageManager.AddListener("marched", function() hasMarched = true end)
+  scenario.Until(function() return hasMarched end)
+  return CS.scenix.Time.frameCount - first
+end
+
+local function PlayForAWhile(mostFrames)
+  Begin()
   -- Most moments are early ones, while things are still on their way.
-  scenario.Frames(math.floor(120 ^ math.random()) - 1)
+  scenario.Frames(math.floor(mostFrames ^ math.random()) - 1)
 end
 
 -- The places in a frame from which a game may restart.
@@ -59,16 +72,21 @@ return function()
   jit.off()  -- its traces come and go
   CS.Druv.Base.LogDebug.Instance.CHECK_LOG_INTERVAL_TIME = 1
   local early, late = {}, {}
-  for round = 1, ROUNDS do
-    PlayForAWhile()
+  local frames = PlayToTheEnd()
+  scenario.Restart()
+  for round = 2, ROUNDS do
+    PlayForAWhile(frames)
     scenario.Restart(CAUSES[math.random(#CAUSES)])
     if round > SETTLED - WINDOW and round <= SETTLED then Measure(early) end
     if round > ROUNDS - WINDOW then Measure(late) end
   end
-  local rounds = ROUNDS - SETTLED
+  PlayToTheEnd()
+
+  local rounds, grown = ROUNDS - SETTLED, {}
   for name, allowed in pairs {heap = 64 * 1024, scripts = 16 * 1024, threads = 2, files = 2} do
     local growth = late[name] - early[name]
     print(("%s: %d, and %d more after %d rounds"):format(name, early[name], growth, rounds))
-    scenario.Check(growth <= allowed, name .. " stay level")
+    if growth > allowed then grown[#grown + 1] = name end
   end
+  scenario.Equal(grown, {}, "what has grown")
 end
