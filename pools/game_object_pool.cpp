@@ -29,6 +29,9 @@ void GameObjectPool::Initialize() {
     PrintError("GameObjectPool Init multiply times!");
     throw scenix::Error("GameObjectPool Init multiply times!");
   }
+  // What the last game asked for after its clean-up waits for a loader that is gone.
+  ms_Pools.clear();
+  m_LoadNodes.clear();
   const auto object = SceneObject::Create("GameObjectPool");
   const auto pool = object->AddComponent<GameObjectPool>();
   object->KeepAcrossScenes();

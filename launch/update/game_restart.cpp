@@ -1,6 +1,7 @@
 #include "launch/update/game_restart.h"
 
 #include <algorithm>
+#include <vector>
 
 #include "core/logging/log_help_base.h"
 #include "core/runtime/static_cleanup.h"
@@ -36,10 +37,31 @@ bool Attempt(const char* name, const Step& step) try {
   return false;
 }
 
-// What ends with this frame must not run in the rest of it: its bundles and the static state are
-// gone by then, and it would hand that to the old game's callbacks as failures.
-void Silence(const Ref<SceneObject>& root) {
-  if (root) root->SetActive(false);
+bool Holds(const Ref<SceneObject>& root, const Ref<scenix::Component>& component) {
+  Ref<SceneObject> object = component ? component->GetSceneObject() : nullptr;
+  while (object && object != root) object = object->GetParent();
+  return static_cast<bool>(object);
+}
+
+// Those that survive a change of scene, but not the restart.
+std::vector<Ref<SceneObject>> FindDoomedRoots(const Ref<GameReStart>& service) {
+  std::vector<Ref<SceneObject>> roots = Scenes::GetKeptRoots();
+  std::erase_if(roots, [&](const Ref<SceneObject>& root) {
+    const bool* isKept = GameReStart::ignoreBehvNameDic->Find(root->GetName());
+    return (isKept != nullptr && *isKept) || Holds(root, service) || Holds(root, LaunchMgr::Ins);
+  });
+  return roots;
+}
+
+// What ends with this frame must not run in the rest of it, when its bundles and the static state
+// are gone. And what it does as it stops, such as letting a held finger go, must come before the
+// clean-up: the next game would find it.
+void StopTheOldGame(const Ref<GameReStart>& service) {
+  for (const auto& roots : {Scenes::GetRoots(), FindDoomedRoots(service)}) {
+    for (const Ref<SceneObject>& root : roots) {
+      if (root) root->SetActive(false);
+    }
+  }
 }
 
 void CollectGarbage() {
@@ -92,6 +114,7 @@ void GameReStart::ExecuteCallbacks(const Action& luacallback) {
   const bool isUnderWay = Attempt("ExecuteCallbacks", [&] {
     Log::Info("执行回调ExecuteCallbacks{0}", callbacks_.size());
     for (const Action& callback : std::vector(callbacks_)) Attempt("Callback execution", callback);
+    StopTheOldGame(this);
     Attempt("ClearBehvScriptStaticData", &ClearBehvScriptStaticData);
     Druv::Base::StaticVariableCleanupManager::CleanupAll();
     LogHelpBase::Instance()->ForgetSteps();  // or each start would print those of all before it
@@ -109,7 +132,6 @@ void GameReStart::ClearBehvScriptStaticData() {
 scenix::Routine GameReStart::OnLoadAndClearData(Action luacallback) {
   Attempt("ClearDontDestroyObj", [this] { ClearDontDestroyObj(); });
   Scenes::LoadAsync("reStart");
-  for (const Ref<SceneObject>& root : Scenes::GetRoots()) Silence(root);
   Attempt("UnloadAllAssetBundles", [] { scenix::AssetBundle::UnloadAll(true); });
   Attempt("UnloadUnusedAssets", &scenix::Resources::ReleaseUnused);
   Attempt("GC.Collect", &CollectGarbage);
@@ -119,18 +141,7 @@ scenix::Routine GameReStart::OnLoadAndClearData(Action luacallback) {
 }
 
 void GameReStart::ClearDontDestroyObj() {
-  const auto holds = [](const Ref<SceneObject>& root, const Ref<scenix::Component>& component) {
-    Ref<SceneObject> object = component ? component->GetSceneObject() : nullptr;
-    while (object && object != root) object = object->GetParent();
-    return static_cast<bool>(object);
-  };
-  for (const Ref<SceneObject>& root : Scenes::GetKeptRoots()) {
-    if (!root || holds(root, this) || holds(root, LaunchMgr::Ins)) continue;
-    const bool* isKept = ignoreBehvNameDic->Find(root->GetName());
-    if (isKept != nullptr && *isKept) continue;
-    scenix::Destroy(root);
-    Silence(root);
-  }
+  for (const Ref<SceneObject>& root : FindDoomedRoots(this)) scenix::Destroy(root);
 }
 
 void GameReStart::LoadScene(const std::string& name) {

@@ -112,6 +112,18 @@ TEST_F(Restart, TheOldGameDoesNotRunInTheRestOfTheFrame) {
   EXPECT_TRUE(Run("return hasRun").IsNone());
 }
 
+TEST_F(Restart, WhatTheOldGameAsksOfAPoolAsItEndsDoesNotBlockTheNew) {
+  ASSERT_TRUE(Play());
+  ASSERT_TRUE(Again(R"(
+    local function Ask() CS.Druv.Base.GameObjectPool.GetAsync("art/note.txt", "", function() end) end
+    CS.GameReStart.Instance:ExecuteCallbacks(function()
+      package.loaded.init = nil
+      Ask()
+    end))"));
+  Run(R"(CS.Druv.Base.GameObjectPool.GetAsync("art/note.txt", "", function() isThere = true end))");
+  EXPECT_TRUE(RunUntil([] { return Run("return isThere").ToBool(); }));
+}
+
 TEST_F(Restart, ASecondComponentEndsItsOwnObject) {
   const auto first = GameReStart::Instance();
   const auto second = SceneObject::Create("Second")->AddComponent<GameReStart>();
