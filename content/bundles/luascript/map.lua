@@ -46,6 +46,7 @@ local function CreateEntityWorld()
   manager.IsActive = true
   manager:SetUnloadFunction(function()
     isOpen = false
+    Input.ReleaseTouch(0)  -- a restart may come in the middle of the drag
     EntityWorld.DisposeDefault()
   end)
   isOpen = true
