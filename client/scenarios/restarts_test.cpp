@@ -1,4 +1,4 @@
-// To go further than this test does: RESTART_ROUNDS=500 RESTART_SEED=7 ./test RestartScenario
+// To go further than this test does: RESTART_ROUNDS=500 RESTART_SEED=7 ./test client RestartSc
 
 #include <cstdlib>
 #include <string>
@@ -19,8 +19,11 @@ TEST(RestartScenario, TheSampleStartsOverAtAnyMomentWithoutAnErrorAndWithoutGrow
   Scenario scenario("restarts", {"bundles", "minigames"});
   scenario.allowedErrors.push_back(
       "Dispose find m_AssetBundleRequest un finish");  // a load is cut off
+  // What the allocator keeps ready for each thread would count as memory in use.
+  setenv("GLIBC_TUNABLES", "glibc.malloc.tcache_count=0", 1);
   EXPECT_TRUE(scenario.Play({{"rounds", VariableOr("RESTART_ROUNDS", "120")},
                              {"seed", VariableOr("RESTART_SEED", "1")}}));
+  unsetenv("GLIBC_TUNABLES");
 }
 
 }  // namespace
