@@ -1,6 +1,7 @@
 # Most of a source's compile time goes into headers and templates that its neighbours need too. So
 # the sources of a folder are compiled together, in batches, and the headers that nearly all include
-# are compiled ahead. Names in unnamed namespaces must therefore differ within a folder.
+# are compiled ahead. Names in unnamed namespaces must therefore differ within a folder; those of tests,
+# which are few in each, within a top folder.
 #
 # Every source also compiles by itself: the target `alone` shows that, and it is what editors find in
 # compile_commands.json.
@@ -45,6 +46,9 @@ endfunction()
 function(add_batches target kind)
   foreach(source ${ARGN})
     get_filename_component(folder ${source} DIRECTORY)
+    if(source MATCHES "^([^/]+)/.*_test\\.cpp$")
+      set(folder ${CMAKE_MATCH_1})
+    endif()
     list(APPEND folders ${folder})
     list(APPEND in_${folder} ${source})
   endforeach()

@@ -10,15 +10,15 @@
 namespace scenix {
 namespace {
 
-Bytes Image(std::string_view text) {
+Bytes CodeImage(std::string_view text) {
   return Bytes(text.begin(), text.end());
 }
 
 TEST(CodeLoader, TheLastAssemblyOfANameCounts) {
-  CodeLoader::LoadAssembly(Image(R"({"assembly": "Twice"})"));
+  CodeLoader::LoadAssembly(CodeImage(R"({"assembly": "Twice"})"));
   const size_t count = CodeLoader::GetAssemblies().size();
   const auto second =
-      CodeLoader::LoadAssembly(Image(R"({"assembly": "Twice", "classes": ["scenix.Scenes"]})"));
+      CodeLoader::LoadAssembly(CodeImage(R"({"assembly": "Twice", "classes": ["scenix.Scenes"]})"));
   EXPECT_THAT(second->classes, testing::ElementsAre(Class::Find("scenix.Scenes")));
   EXPECT_THAT(CodeLoader::GetAssemblies(),
               testing::AllOf(testing::SizeIs(count), testing::Contains(second)));
@@ -31,9 +31,9 @@ TEST(CodeLoader, RefusesWhatItDoesNotKnow) {
         "ELF",
         "[]", R"({"metadata": "A"})", R"({"assembly": "A", "classes": ["No.Such"]})",
         R"({"assembly": "A", "classes": ["Scenes"]})"}) {
-    EXPECT_THROW(CodeLoader::LoadAssembly(Image(text)), Error) << text;
+    EXPECT_THROW(CodeLoader::LoadAssembly(CodeImage(text)), Error) << text;
   }
-  EXPECT_THROW(CodeLoader::RegisterMetadata(Image(R"({"assembly": "A"})")), Error);
+  EXPECT_THROW(CodeLoader::RegisterMetadata(CodeImage(R"({"assembly": "A"})")), Error);
 }
 
 }  // namespace

@@ -82,18 +82,18 @@ TEST(EntityStore, CommandsChangeItLaterAndChunksTellOfChanges) {
   EXPECT_FALSE(chunk.HasChanged<Name>(before));
 }
 
-std::string notes;
+std::string systemNotes;
 
 template <char kName, class Group, int kRank = 0>
-struct Noting : EntitySystem {
+struct NotingSystem : EntitySystem {
   Place GetPlace() const override { return {&ClassOf<Group>(), kRank}; }
-  void OnUpdate() override { notes += kName; }
-  void OnDestroy() override { notes += {'~', kName}; }
+  void OnUpdate() override { systemNotes += kName; }
+  void OnDestroy() override { systemNotes += {'~', kName}; }
 };
-using Late = Noting<'l', PresentationGroup>;
-using Zed = Noting<'z', SimulationGroup>;
-using Abe = Noting<'a', SimulationGroup, 1>;
-using Bea = Noting<'b', SimulationGroup>;
+using Late = NotingSystem<'l', PresentationGroup>;
+using Zed = NotingSystem<'z', SimulationGroup>;
+using Abe = NotingSystem<'a', SimulationGroup, 1>;
+using Bea = NotingSystem<'b', SimulationGroup>;
 const auto kLate = Register<Late, EntitySystem>("Test.Late");
 const auto kZed = Register<Zed, EntitySystem>("Test.Zed");
 const auto kAbe = Register<Abe, EntitySystem>("Test.Abe");
@@ -109,7 +109,7 @@ TEST(EntityWorld, TheFrameRunsItsSystemsInTheirPlaces) {
   world->Find<Late>()->Enabled = false;
   FrameLoop::Step(0.1);
   FrameLoop::Reset();
-  EXPECT_EQ(notes, "zbalzba~b~z~a~l");
+  EXPECT_EQ(systemNotes, "zbalzba~b~z~a~l");
   EXPECT_FALSE(EntityWorld::GetDefault());
 }
 

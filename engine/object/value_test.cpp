@@ -9,17 +9,17 @@
 namespace scenix {
 namespace {
 
-class Held final : public Object {};
+class HeldObject final : public Object {};
 
 TEST(Value, HoldsNothingOrSomethingThatMayEnd) {
   for (const Value& nothing :
-       {Value(Ref<Held>()), Value(std::shared_ptr<ValueList>()), Value(std::shared_ptr<ValueMap>()),
-        Value(std::shared_ptr<const AnyDelegate>()), Value(SharedObject()),
-        ToValue(Delegate<void()>())}) {
+       {Value(Ref<HeldObject>()), Value(std::shared_ptr<ValueList>()),
+        Value(std::shared_ptr<ValueMap>()), Value(std::shared_ptr<const AnyDelegate>()),
+        Value(SharedObject()), ToValue(Delegate<void()>())}) {
     EXPECT_TRUE(nothing.IsNone());
     EXPECT_EQ(nothing, Value());
   }
-  const Ref<Held> thing = Create<Held>();
+  const Ref<HeldObject> thing = Create<HeldObject>();
   const Value value(thing);
   EXPECT_FALSE(value.IsAbsent());
   DestroyImmediate(thing);

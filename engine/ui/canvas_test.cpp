@@ -11,7 +11,7 @@ namespace {
 
 using CanvasTest = ScreenTest;
 
-constexpr Color kRed{1, 0, 0, 1};
+constexpr Color kRedTint{1, 0, 0, 1};
 constexpr Color kGreen{0, 1, 0, 1};
 
 Ref<UIRectangle> RectangleOf(const Ref<SceneObject>& object) {
@@ -83,18 +83,18 @@ TEST_F(CanvasTest, ScalerMeetsTheScreen) {
 
 TEST_F(CanvasTest, ScreenShowsGraphicsInOrderThroughMasksAndGroups) {
   const auto window = AddImage("Window", {0, 0, 100, 100});
-  window->GetComponent<UIImage>()->SetColor(kRed);
+  window->GetComponent<UIImage>()->SetColor(kRedTint);
   window->AddComponent<UIMask>();
   const auto content = AddImage("Content", {50, 50, 100, 100}, window);
   content->GetComponent<UIImage>()->SetColor(kGreen);
   Step();
-  EXPECT_EQ(RenderTarget::GetScreen().GetPixel(10, 10), kRed);
+  EXPECT_EQ(RenderTarget::GetScreen().GetPixel(10, 10), kRedTint);
   EXPECT_EQ(RenderTarget::GetScreen().GetPixel(90, 90), kGreen);
   EXPECT_NE(RenderTarget::GetScreen().GetPixel(110, 110), kGreen);
 
   content->AddComponent<UICanvasGroup>()->alpha = 0;
   Step();
-  EXPECT_EQ(RenderTarget::GetScreen().GetPixel(90, 90), kRed);
+  EXPECT_EQ(RenderTarget::GetScreen().GetPixel(90, 90), kRedTint);
 }
 
 TEST_F(CanvasTest, CameraCanvasIsDrawnAndHitThroughItsCamera) {
@@ -102,7 +102,7 @@ TEST_F(CanvasTest, CameraCanvasIsDrawnAndHitThroughItsCamera) {
   camera->GetTransform()->SetEulerAngles({20, 130, 0});
   canvas->GetComponent<UICanvas>()->SetMode(CanvasMode::Camera);
   canvas->GetComponent<UICanvas>()->SetCamera(camera);
-  AddImage("Back", {0, 0, 400, 400})->GetComponent<UIImage>()->SetColor(kRed);
+  AddImage("Back", {0, 0, 400, 400})->GetComponent<UIImage>()->SetColor(kRedTint);
   const auto front = AddImage("Front", {300, 0, 100, 100});
   front->GetComponent<UIImage>()->SetColor(kGreen);
   Step();
@@ -112,7 +112,7 @@ TEST_F(CanvasTest, CameraCanvasIsDrawnAndHitThroughItsCamera) {
   camera->target = RenderTarget::GetTemporary(400, 400);
   camera->Render();
   EXPECT_EQ(camera->target->GetPixel(350, 50), kGreen);
-  EXPECT_EQ(camera->target->GetPixel(250, 50), kRed);
+  EXPECT_EQ(camera->target->GetPixel(250, 50), kRedTint);
 }
 
 TEST_F(CanvasTest, ImagesFillAndSlice) {

@@ -22,7 +22,7 @@ namespace Druv::Battle {
 namespace {
 
 using scenix::Ref;
-using State = CinematicPlayer::PlayState;
+using PlayState = CinematicPlayer::PlayState;
 using testing::ElementsAre;
 using testing::HasSubstr;
 using testing::IsEmpty;
@@ -87,7 +87,7 @@ class CinematicTest : public TestStage {
 TEST_F(CinematicTest, AnAttackLoadsItsFilmWhichShowsFadesAndGoes) {
   Add<ParticleAttackTrack, ParticleAttackClip>(0, 0.1)->outsideSkillPrefabAbName = "film.prefab";
   Cast({{7}});
-  ASSERT_TRUE(game.RunUntil([&] { return older->state == State::playing; }));
+  ASSERT_TRUE(game.RunUntil([&] { return older->state == PlayState::playing; }));
   Pass(0.5);
   EXPECT_TRUE(older->IsPlaying());
   EXPECT_EQ(older->_canvasGroup->alpha, 1);
@@ -96,7 +96,7 @@ TEST_F(CinematicTest, AnAttackLoadsItsFilmWhichShowsFadesAndGoes) {
   EXPECT_FALSE(scene->targetObject->GetComponentInChildren<scenix::AudioListener>());
 
   while (older->director->GetTime() < 1 - 2 * kFrame) Pass(kFrame);
-  EXPECT_EQ(older->state, State::exiting);
+  EXPECT_EQ(older->state, PlayState::exiting);
   EXPECT_NEAR(older->_canvasGroup->alpha, 0.5, 0.2);
   Pass(0.1);
   EXPECT_EQ(older->_canvasGroup->alpha, 0);
