@@ -63,12 +63,14 @@ bool HeroLineupResolve::Recursive(scenix::InOut<std::vector<bool>> heroState,
   std::vector<bool>& chosen = heroState;
   if (chosen.size() < heroList.size()) throw scenix::Error("the search needs a mark for each hero");
 
+  const auto oneLess = [](int32_t count) { return count == INT32_MIN ? count : count - 1; };
   for (size_t i = 0; i < heroList.size(); ++i) {
     const Hero hero = heroList[i];
     if (chosen[i] || (hero.cflag & condMask) == 0) continue;
     finalCon = condMask & ~hero.cflag;
     chosen[i] = true;
-    if (Recursive(heroState, heroRemainNumber - 1, finalCon, heroNeedSelect - 1, result)) {
+    if (Recursive(heroState, oneLess(heroRemainNumber), finalCon, oneLess(heroNeedSelect),
+                  result)) {
       result.value.push_back(hero.id);
       return true;
     }

@@ -17,6 +17,11 @@ namespace {
 
 constexpr float kOutOfSight = -10000;
 
+// Scripts count records from 1.
+int RecordNumberOf(int index) {
+  return index == INT32_MAX ? index : index + 1;
+}
+
 // How many whole steps a way is long.
 int StepsIn(float way, float step) {
   return step == 0 ? 0 : TruncateToInt(way / step);
@@ -164,7 +169,7 @@ ScrollRectTable::Item ScrollRectTable::GetItemAndSetPreRender(int currIndex, int
 void ScrollRectTable::PreRender(const Item& item, int index) {
   if (!item) return;
   if (const LuaFunction callback = onPreRender) {
-    return callback.Call(Item(item), index + 1,
+    return callback.Call(Item(item), RecordNumberOf(index),
                          index < recordCount ? GetRecord(index + 1) : LuaReference());
   }
   onLocalPreRender(item);
@@ -194,7 +199,7 @@ void ScrollRectTable::Render() {
   if (renderQueue_.empty()) return;
   const auto [view, index] = renderQueue_.front();
   renderQueue_.pop_front();
-  const int n = index + 1;
+  const int n = RecordNumberOf(index);
   if (n > recordCount || !view) return;
   SetPosition(UIRectangle::GetOrAdd(view->GetSceneObject()), index);
   if (reportError != 0)
@@ -232,9 +237,9 @@ void ScrollRectTable::OnItemsDispose() {
 
 void ScrollRectTable::ItemDispose(const Item& item, int index) {
   if (reportError != 0)
-    CallLuaFunctionDispose(item, index + 1);
+    CallLuaFunctionDispose(item, RecordNumberOf(index));
   else if (const LuaFunction callback = onItemDispose)
-    callback.Call(item, index + 1);
+    callback.Call(item, RecordNumberOf(index));
   if (!item) return;
   Druv::Base::GameObjectPool::CheckRef(item->GetSceneObject());
   DestroyImmediate(item->GetSceneObject());

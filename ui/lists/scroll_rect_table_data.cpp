@@ -85,7 +85,7 @@ void ScrollRectTable::CalcPage() {
 int ScrollRectTable::InsertData(const LuaReference& record, int index) {
   if (index < 0 || index >= recordCount) index = recordCount;
   if (const LuaFunction insert = Compiled(onDataInsert, DataInsertStr, "onDataInsert")) {
-    insert.Call(record, index + 1, Ref<ScrollRectTable>(this));
+    insert.Call(record, int64_t{index} + 1, Ref<ScrollRectTable>(this));
   }
   CalcPage();
   return index;
@@ -94,7 +94,7 @@ int ScrollRectTable::InsertData(const LuaReference& record, int index) {
 int ScrollRectTable::RemoveDataAt(int index) {
   if (index < 0 || index >= recordCount) return -1;
   if (const LuaFunction remove = Compiled(onDataRemove, DataRemoveStr, "onDataRemove")) {
-    remove.Call(_data, index + 1, Ref<ScrollRectTable>(this));
+    remove.Call(_data, int64_t{index} + 1, Ref<ScrollRectTable>(this));
   }
   CalcPage();
   return index;

@@ -1,5 +1,7 @@
 #include "ui/motion/circle_group.h"
 
+#include <algorithm>
+
 #include "engine/frame/time.h"
 #include "engine/math/scalar.h"
 #include "engine/object/register.h"
@@ -38,7 +40,7 @@ void CircleGroup::GodAhead() {
 }
 
 void CircleGroup::GoBack() {
-  SetIndex(curIndex > 0 ? curIndex - 1 : objectCount - 1);
+  SetIndex(curIndex > 0 ? curIndex - 1 : std::max(objectCount, -INT32_MAX) - 1);
 }
 
 int32_t CircleGroup::GetCurIndex() const {

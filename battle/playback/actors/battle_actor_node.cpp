@@ -47,7 +47,7 @@ void BattleActorNode::DettachActor() {
 void BattleActorNode::AutoAssignRenderOrder() {
   if (!manager || !card) return;
   card->GetSortingOrderRange();
-  card->SetupSortingOrderOffset(order * kSortingOrdersOfANode);
+  card->SetupSortingOrderOffset(static_cast<int32_t>(int64_t{order} * kSortingOrdersOfANode));
 }
 
 void BattleActorNode::SetScale(float scale) {

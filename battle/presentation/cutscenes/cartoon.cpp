@@ -62,7 +62,7 @@ Routine Cartoon::ShowImage() {
     // A press in the very frame in which the time is up must not skip two pictures.
     wasAsked = wasAsked_ || CheckInput(true);
   }
-  if (!wasAsked) ++curIndex;
+  if (!wasAsked && curIndex < INT32_MAX) ++curIndex;
 }
 
 bool Cartoon::IsPastLast() const {

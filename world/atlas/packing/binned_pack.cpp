@@ -50,8 +50,8 @@ bool Binned::TryInsert(int w, int h, NativeIntRect& placed) {
 }
 
 void Binned::Remove(const NativeIntRect& r) {
+  CountAsFree(r);
   AddFree(r);
-  _freeArea += AreaOf(r);
   KeepHouse();
 }
 

@@ -1,5 +1,8 @@
 #include "world/atlas/packing/guillotine.h"
 
+#include <algorithm>
+#include <cstdint>
+
 #include "engine/draw/texture.h"
 #include "engine/object/register.h"
 #include "world/atlas/packing/binned_pack.h"
@@ -16,6 +19,14 @@ void PackedArea::SetArea(int w, int h, int pad) {
   _h = h;
   _pad = pad;
   _freeArea = w * h;
+}
+
+void PackedArea::CountAsFree(const NativeIntRect& r) {
+  if (std::min({r.x, r.y, r.w, r.h}) < 0 || r.w > _w - r.x || r.h > _h - r.y) {
+    throw scenix::Error(scenix::Format("{0} x {1} pixels at {2}, {3} lie outside of {4} x {5}", r.w,
+                                       r.h, r.x, r.y, _w, _h));
+  }
+  _freeArea = static_cast<int>(std::min<int64_t>(int64_t{_freeArea} + AreaOf(r), INT32_MAX));
 }
 
 namespace {

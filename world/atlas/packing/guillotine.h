@@ -60,6 +60,8 @@ class PackedArea {
 
  protected:
   void SetArea(int w, int h, int pad);  // throws Error for a size that no texture has
+  // Counts a rectangle as free again. Throws Error for one that doesn't lie in the area.
+  void CountAsFree(const NativeIntRect& r);
 
   int _w = 0;
   int _h = 0;

@@ -2,6 +2,7 @@
 
 #include <gmock/gmock.h>
 
+#include "engine/base/error.h"
 #include "world/atlas/native_lru.h"
 #include "world/atlas/packing/binned_pack.h"
 #include "world/atlas/packing/bsp_pack.h"
@@ -97,6 +98,7 @@ TEST(BinnedPackerTest, EverySixteenthCallJoinsOneStepAndDropsDoubles) {
   EXPECT_EQ(pack.Free().size(), 3u);
   pack.Remove({});
   EXPECT_THAT(pack.Free(), ElementsAre(Rect{32, 0, 32, 64}, Rect{0, 0, 32, 64}));
+  EXPECT_THROW(pack.Remove({32, 0, 1'000'000'000, 3}), scenix::Error);
   pack.Remove({32, 0, 32, 32});
   for (int calls = 17; calls < 48; ++calls) pack.Remove({});
   EXPECT_THAT(pack.Free(), ElementsAre(Rect{0, 0, 64, 64}));

@@ -33,8 +33,8 @@ bool Pack::TryInsert(int w, int h, NativeIntRect& placed) {
 }
 
 void Pack::Remove(const NativeIntRect& r) {
+  CountAsFree(r);
   _free.push_back(r);
-  _freeArea += AreaOf(r);
   Merge();
 }
 
