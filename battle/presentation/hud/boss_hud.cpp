@@ -23,6 +23,10 @@ Image ImageOf(const std::vector<Image>& images, int32_t layer) {
   return layer < 0 || images.empty() ? nullptr : images[static_cast<size_t>(layer) % images.size()];
 }
 
+int32_t LayerBelow(int32_t layer) {
+  return layer == INT32_MIN ? layer : layer - 1;
+}
+
 // The layer below shows whole behind one that isn't full.
 void ShowLayer(const std::vector<Image>& images, Image top, Image below, float percent) {
   if (percent == 1) below = nullptr;
@@ -179,14 +183,14 @@ Image BattleHudBoss::GetDiBar(int32_t layer) const {
 void BattleHudBoss::SetCurrentLayer(int32_t layer, float percent) {
   currentLayer = layer;
   currentPercent = percent;
-  ShowLayer(bar_di, GetDiBar(layer), GetDiBar(layer - 1), percent);
+  ShowLayer(bar_di, GetDiBar(layer), GetDiBar(LayerBelow(layer)), percent);
   needSort = true;
 }
 
 void BattleHudBoss::SetTargetLayer(int32_t layer, float percent) {
   targetLayer = layer;
   targetPercent = percent;
-  ShowLayer(bar, GetHpBar(layer), GetHpBar(layer - 1), percent);
+  ShowLayer(bar, GetHpBar(layer), GetHpBar(LayerBelow(layer)), percent);
   const int64_t count = ShowsDamage() ? layer : int64_t{layer} + 1;
   if (layerText) layerText->SetText(count == 0 ? "" : Format("x{0}", count));
   needSort = true;
@@ -195,10 +199,11 @@ void BattleHudBoss::SetTargetLayer(int32_t layer, float percent) {
 // A layer's health lies above its lagging image, and both above the layer below.
 void BattleHudBoss::Sort() {
   const auto target = static_cast<float>(targetLayer), current = static_cast<float>(currentLayer);
-  std::array<std::pair<float, Image>, 4> images = {{{target + 0.5f, GetHpBar(targetLayer)},
-                                                    {target - 0.5f, GetHpBar(targetLayer - 1)},
-                                                    {current, GetDiBar(currentLayer)},
-                                                    {current - 1, GetDiBar(currentLayer - 1)}}};
+  std::array<std::pair<float, Image>, 4> images = {
+      {{target + 0.5f, GetHpBar(targetLayer)},
+       {target - 0.5f, GetHpBar(LayerBelow(targetLayer))},
+       {current, GetDiBar(currentLayer)},
+       {current - 1, GetDiBar(LayerBelow(currentLayer))}}};
   for (const Image& health : {images[0].second, images[1].second}) {
     if (health) health->SetColor({1, 1, 1, health->GetColor().a});
   }
