@@ -26,7 +26,8 @@ using scenix::Log;
 using Wait = LoadedAssetBundle::Wait;
 
 void AssetBundleManager::Update() {
-  for (int32_t i = 0; i < UPDATE_NUM; ++i) _Update();
+  constexpr int32_t kMostPasses = 10'000;  // whatever scripts ask for, the frame must end
+  for (int32_t i = 0; i < UPDATE_NUM && i < kMostPasses; ++i) _Update();
 }
 
 void AssetBundleManager::_Update() {

@@ -1,5 +1,6 @@
 #include "ui/images/crosshair.h"
 
+#include "engine/base/limits.h"
 #include "engine/device/screen.h"
 #include "engine/draw/camera.h"
 #include "engine/frame/time.h"
@@ -27,6 +28,7 @@ void Crosshair::Awake() {
 
 void Crosshair::CreateImgs() {
   if (!m_CrosshairSprite) return;
+  if (m_CrosshairCount > 0) CheckedCount(m_CrosshairCount, "arms of a crosshair", 10'000);
   for (int i = 0; i < m_CrosshairCount; ++i) {
     const auto arm = SceneObject::Create(Format("Crosshair:{0}", i));
     arm->GetTransform()->SetParent(GetTransform(), false);

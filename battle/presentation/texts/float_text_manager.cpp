@@ -153,7 +153,8 @@ Manager::Live Manager::CreateFloatText() {
   if (textPools.empty()) textPools.push_back(std::make_shared<BattleFloatText>());
   const Live text = textPools.back();
   textPools.pop_back();
-  text->uuid = floatTextId++;
+  text->uuid = floatTextId;
+  floatTextId = static_cast<int32_t>(int64_t{floatTextId} + 1);
   return text;
 }
 
