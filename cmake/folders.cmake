@@ -31,8 +31,6 @@ function(add_objects name kind list)
   endif()
 endfunction()
 
-set(TEST_SHARDS 4)
-
 # The program NAME_test, of the folder's tests and all folders so far, run in shards.
 function(add_tests name)
   find_sources(helpers ${name}/test_*.cpp)
@@ -43,11 +41,17 @@ function(add_tests name)
   add_executable(${name}_test)
   add_batches(${name}_test test ${tests})
   target_link_libraries(${name}_test PRIVATE ${folders} ${helpers} GTest::gtest_main)
-  math(EXPR last "${TEST_SHARDS} - 1")
+  set(shards 4)
+  set(cost 1)
+  if(name STREQUAL client)  # its scenarios take longest, so they are spread wide and begin first
+    set(shards 12)
+    set(cost 10)
+  endif()
+  math(EXPR last "${shards} - 1")
   foreach(shard RANGE ${last})
     add_test(NAME ${name}_${shard} COMMAND ${name}_test WORKING_DIRECTORY ${CMAKE_SOURCE_DIR})
-    set_tests_properties(${name}_${shard} PROPERTIES ENVIRONMENT
-                         "GTEST_TOTAL_SHARDS=${TEST_SHARDS};GTEST_SHARD_INDEX=${shard}")
+    set_tests_properties(${name}_${shard} PROPERTIES COST ${cost} ENVIRONMENT
+                         "GTEST_TOTAL_SHARDS=${shards};GTEST_SHARD_INDEX=${shard}")
   endforeach()
 endfunction()
 

@@ -1,23 +1,25 @@
 # Reads ctest's log of all shards. Prints the output of each test that failed, then the names of
 # those that failed or were skipped, and how many there were. Fails when none ran.
 
-function fail(what) {
-  printf "--- %s\n%s\n", what, output
+function fail(what,    i) {
+  print "--- " what
+  for (i = 1; i <= count; ++i) print output[i]
   names = names "failed:  " what "\n"
   ++failed
   isExplained = 1
 }
 
-/^[0-9]+\/[0-9]+ Test: / { shard = $3; running = output = ""; isExplained = 0; next }
-/\[ RUN      \] / { running = $NF; output = ""; next }
-running != "" && index($0, "[       OK ] " running) { ++passed; running = output = ""; next }
-running != "" && index($0, "[  FAILED  ] " running) { fail(running); running = output = ""; next }
+function begin(test) { running = test; count = 0 }
+
+/^[0-9]+\/[0-9]+ Test: / { shard = $3; isExplained = 0; begin(""); next }
+/\[ RUN      \] / { begin($NF); next }
+running != "" && index($0, "[       OK ] " running) { ++passed; begin(""); next }
+running != "" && index($0, "[  FAILED  ] " running) { fail(running); begin(""); next }
 running != "" && index($0, "[  SKIPPED ] " running) {
-  count = split(output, lines, "\n")
-  while (count > 1 && lines[count] == "") --count
-  names = names "skipped: " running " (" lines[count] ")\n"
+  while (count > 1 && output[count] == "") --count
+  names = names "skipped: " running " (" output[count] ")\n"
   ++skipped
-  running = output = ""
+  begin("")
   next
 }
 /^Test Failed\.$/ {
@@ -25,7 +27,7 @@ running != "" && index($0, "[  SKIPPED ] " running) {
   else if (!isExplained) fail(shard ", outside of its tests")
   next
 }
-{ output = output $0 "\n" }
+{ output[++count] = $0 }
 
 END {
   printf "%s%d tests passed, %d failed, %d skipped; by shards:\n", names, passed, failed, skipped
