@@ -86,7 +86,7 @@ testing::AssertionResult ClientRun::WaitUntil(const std::function<bool()>& condi
   for (int round = 1;; ++round) {
     const bool hasEnded = process_.HasEnded();
     const bool isMet = condition();
-    if (isMet || hasEnded || round % 100 == 0) {
+    if (isMet || hasEnded || round % 500 == 0) {
       if (const std::string fault = FindFault(); !fault.empty()) return Fail(fault);
     }
     if (isMet) return testing::AssertionSuccess();

@@ -17,7 +17,9 @@ namespace scenix {
 
 namespace {
 std::vector<Object*> marked;  // for the next destruction point, in the order of their marking
-std::vector<Object*> ended;   // to be freed at the next destruction point if nobody keeps them
+// To be freed at the next destruction point if nobody keeps them. It owns them until then, also
+// when the process ends before.
+std::vector<Object*>& ended = *new std::vector<Object*>;
 int32_t last_id = 0;
 }  // namespace
 
