@@ -154,6 +154,16 @@ void Camera::OnDisable() {
   std::erase(enabledCameras, Ref(this));
 }
 
+// Not in the header: the linker might keep a copy from the game's code, which would look like a
+// slot.
+void RenderHooks::OnPreRender() {}
+void RenderHooks::OnPostRender() {}
+void RenderHooks::OnRenderImage(Ref<RenderTarget>, Ref<RenderTarget>) {}
+void RenderHooks::OnWillRenderObject(Ref<Camera>) {}
+void RenderHooks::OnRenderObject(Ref<Camera>) {}
+void RenderHooks::OnBecameVisible() {}
+void RenderHooks::OnBecameInvisible() {}
+
 namespace {
 
 const bool kClears = RegisterEnum<CameraClear, CameraClear::Sky, CameraClear::Color,

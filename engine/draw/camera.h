@@ -97,19 +97,19 @@ class Camera final : public Component, public CameraSettings {
 class RenderHooks {
  public:
   // On the object of a camera.
-  virtual void OnPreRender() {}
-  virtual void OnPostRender() {}
+  virtual void OnPreRender();
+  virtual void OnPostRender();
   // Image effects, in the order of their components, each from the picture of the one before. A
   // destination that isn't written gets the source.
   enum class ImageStep { None, AfterOpaque, Last };
   virtual ImageStep GetImageStep() const { return ImageStep::None; }
-  virtual void OnRenderImage(Ref<RenderTarget> /*source*/, Ref<RenderTarget> /*destination*/) {}
+  virtual void OnRenderImage(Ref<RenderTarget> source, Ref<RenderTarget> destination);
 
   // On the object of a renderer.
-  virtual void OnWillRenderObject(Ref<Camera>) {}
-  virtual void OnRenderObject(Ref<Camera>) {}  // after the camera has drawn it
-  virtual void OnBecameVisible() {}
-  virtual void OnBecameInvisible() {}
+  virtual void OnWillRenderObject(Ref<Camera>);
+  virtual void OnRenderObject(Ref<Camera>);  // after the camera has drawn it
+  virtual void OnBecameVisible();
+  virtual void OnBecameInvisible();
 
   static bool AnyExists() noexcept { return count_ > 0; }
 
