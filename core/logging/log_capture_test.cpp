@@ -17,6 +17,7 @@
 #include <unistd.h>
 
 #include "core/logging/log_debug.h"
+#include "core/logging/thread_log_operator.h"
 #include "core/runtime/static_cleanup.h"
 #include "engine/base/file.h"
 #include "engine/base/log_recorder.h"
@@ -83,7 +84,8 @@ class LogCapture : public testing::Test {
 };
 
 TEST_F(LogCapture, LinesAreKeptAsTheyCome) {
-  EXPECT_EQ(LogDebug::Instance()->GetCurrentLogFilePath(), std::nullopt);
+  EXPECT_EQ(ThreadLogOperator().GetCurrentLogFilePath(), std::nullopt);  // one that has had no line
+  EXPECT_THAT(Files(), testing::IsEmpty());
   Log::Info("one");
   Log::WriteLine(scenix::LogLevel::Error, "M", "main.lua:3");
   LogDebug::Instance()->HandleLog("from the device", "", scenix::LogLevel::Warning);
