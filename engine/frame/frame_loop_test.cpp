@@ -54,6 +54,7 @@ const auto kTicker = Register<Ticker, Component>();
 class FrameLoopTest : public testing::Test {
  protected:
   void SetUp() override {
+    FrameLoop::Reset();  // other tests step frames, and may leave a part of a physics step
     notes.clear();
     Time::SetManual(true);
   }
