@@ -10,6 +10,11 @@ namespace Druv::Base {
 
 using scenix::SceneObject;
 
+namespace {
+// That of the copy which came back last. The next that goes out takes it, and needs no memory.
+std::unordered_map<PrefabPool::Object, std::shared_ptr<PrefabPool>>::node_type spareEntry;
+}  // namespace
+
 // Hides idle copies. A restart of the game ends it with all that lie there; then there is a new
 // one.
 const scenix::Ref<scenix::Transform>& PrefabObjectPool::Root() {
@@ -25,7 +30,7 @@ const scenix::Ref<scenix::Transform>& PrefabObjectPool::Root() {
 PrefabObjectPool::Object PrefabObjectPool::Get(const Object& prefab) {
   Pool& pool = ms_Pools[prefab->GetInstanceId()];
   if (!pool) pool = std::make_shared<PrefabPool>(prefab);
-  return Pool(pool)->Get();
+  return pool->Get();
 }
 
 void PrefabObjectPool::Release(const Object& obj, bool destroy) {
@@ -45,13 +50,16 @@ void PrefabObjectPool::Clear() {
 
 PrefabPool::Object PrefabPool::Get() {
   Object copy;
+  std::shared_ptr<PrefabPool> kept;
   while (!copy && !m_Stack.empty()) {
     copy = m_Stack.back();
     m_Stack.pop_back();
     if (!copy) --countAll;  // destroyed while it was idle
   }
   if (!copy) {
-    ++countAll;  // first: the copy's own start may clear the pools
+    // First: the copy's own start may clear the pools.
+    kept = shared_from_this();
+    ++countAll;
     try {
       copy = SceneObject::Instantiate(m_Prefab);
     } catch (...) {
@@ -60,13 +68,19 @@ PrefabPool::Object PrefabPool::Get() {
     }
     copy->KeepAcrossScenes();
   }
-  PrefabObjectPool::ms_Object2Pools[copy] = shared_from_this();
+  if (spareEntry.empty()) {
+    PrefabObjectPool::ms_Object2Pools[copy] = shared_from_this();
+  } else {
+    spareEntry.key() = copy;
+    if (spareEntry.mapped().get() != this) spareEntry.mapped() = shared_from_this();
+    PrefabObjectPool::ms_Object2Pools.insert(std::move(spareEntry));
+  }
   copy->GetTransform()->SetParent({}, false);
   return copy;
 }
 
 void PrefabPool::Release(const Object& element, bool destroy) {
-  PrefabObjectPool::ms_Object2Pools.erase(element);
+  spareEntry = PrefabObjectPool::ms_Object2Pools.extract(element);
   if (destroy || !element) {
     scenix::Destroy(element);
     --countAll;
