@@ -35,7 +35,7 @@ PrefabObjectPool::Object PrefabObjectPool::Get(const Object& prefab) {
 
 void PrefabObjectPool::Release(const Object& obj, bool destroy) {
   const auto known = ms_Object2Pools.find(obj);
-  if (known != ms_Object2Pools.end()) Pool(known->second)->Release(obj, destroy);
+  if (known != ms_Object2Pools.end()) known->second->Release(obj, destroy);
 }
 
 void PrefabObjectPool::Clear() {
@@ -43,23 +43,21 @@ void PrefabObjectPool::Clear() {
     if (!copy) pool->Release(copy, true);  // destroyed while it was out
   }
   for (const auto& [id, pool] : std::unordered_map(ms_Pools)) {
-    if (pool->Clear()) ms_Pools.erase(id);
+    // Whatever a script's Clear answers: Get and Release rely on a pool that has copies to stay.
+    if (pool->Clear() && pool->countAll == 0) ms_Pools.erase(id);
   }
   scenix::Resources::ReleaseUnused();
 }
 
 PrefabPool::Object PrefabPool::Get() {
   Object copy;
-  std::shared_ptr<PrefabPool> kept;
   while (!copy && !m_Stack.empty()) {
     copy = m_Stack.back();
     m_Stack.pop_back();
     if (!copy) --countAll;  // destroyed while it was idle
   }
   if (!copy) {
-    // First: the copy's own start may clear the pools.
-    kept = shared_from_this();
-    ++countAll;
+    ++countAll;  // first: the copy's own start may clear the pools
     try {
       copy = SceneObject::Instantiate(m_Prefab);
     } catch (...) {

@@ -25,6 +25,8 @@ class PrefabPool : public std::enable_shared_from_this<PrefabPool> {
   int32_t GetCountInactive() const;
 
  private:
+  friend class PrefabObjectPool;
+
   Object m_Prefab;
   std::vector<Object> m_Stack;  // idle copies, the latest last
   int32_t countAll = 0;
