@@ -48,10 +48,12 @@ void SceneObject::FollowActivity(std::span<Transform* const> changed) {
   std::vector<Ranked> components;
   for (const Transform* transform : changed) {
     SceneObject& object = *transform->GetSceneObject();
-    const Ref<SceneObject> parent = object.GetParent();
-    object.CollectActivity(parent ? parent->activeInHierarchy_ : object.scene_ != nullptr,
-                           components);
+    const Transform* above = transform->parent_;
+    const SceneObject* parent = above == nullptr ? nullptr : above->GetSceneObject().Get();
+    object.CollectActivity(
+        parent != nullptr ? parent->activeInHierarchy_ : object.scene_ != nullptr, components);
   }
+  if (components.empty()) return;
   std::sort(components.begin(), components.end());
   for (const Ranked& turn : components) {
     if (Component* component = turn.component.Get()) component->FollowActivity();
