@@ -2,10 +2,12 @@
 
 #include <algorithm>
 #include <atomic>
+#include <chrono>
 #include <condition_variable>
 #include <latch>
 #include <mutex>
 #include <string>
+#include <thread>
 
 #include <gmock/gmock.h>
 
@@ -101,6 +103,9 @@ TEST(SmartThreadPool, EndsWhoeverEndsIt) {
   pool = nullptr;
   released.count_down();
   gone.wait();
+  // A job holds its pool until it has returned.
+  for (int wait = 0; wait < 60'000 && !weak.expired(); ++wait)
+    std::this_thread::sleep_for(std::chrono::milliseconds(1));
   EXPECT_TRUE(weak.expired());
 }
 
