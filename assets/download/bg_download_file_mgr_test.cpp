@@ -141,6 +141,7 @@ TEST_F(DownloadCache, ThePreCheckTellsWhenItIsOver) {
   scenix::WriteFileAtomic(PathOf("b"), std::string_view("content"));
   BgDownloadFileMgr::PreABCheckSum("a||absent");
   EXPECT_THAT(WaitForResult(), HasSubstr("ThreadCheckSum.PreABCheck Del:0 deal:1"));
+  BackgroundThread::WaitForAll();  // it reports just before its end
   EXPECT_TRUE(BgDownloadFileMgr::GetPreABChecked());
   EXPECT_TRUE(catalog_->IsLocalFile("a"));
   EXPECT_FALSE(catalog_->IsLocalFile("b"));

@@ -7,6 +7,7 @@
 #include <utility>
 
 #include <gtest/gtest.h>
+#include <unistd.h>
 
 #include "engine/base/file.h"
 #include "engine/lua/lua_env.h"
@@ -63,8 +64,7 @@ class Protobuf : public testing::Test {
     }
   }
 
-  const std::filesystem::path folder_ =
-      testing::TempDir() + testing::UnitTest::GetInstance()->current_test_info()->name();
+  const std::filesystem::path folder_ = testing::TempDir() + "protobuf_" + std::to_string(getpid());
   LuaEnv environment_;
 };
 
