@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "engine/animation/animation_clip.h"
+#include "engine/animation/animator.h"
 #include "engine/object/register.h"
 
 namespace scenix {

@@ -4,6 +4,7 @@
 
 #include "engine/base/limits.h"
 #include "engine/object/register.h"
+#include "engine/timeline/director.h"
 
 namespace scenix {
 
