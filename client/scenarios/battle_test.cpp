@@ -39,7 +39,7 @@ TEST(BattleScenario, IsFoughtSkippedReplayedClearedAndFollowedByOthers) {
     if (!path.starts_with("bundles/luascript/")) scenario.Write(path, content);
   }
   // Battles trace these at the level of errors.
-  for (const char* trace : {"播放一个战斗中过场动画", "--------->", "找不到对象"}) {
+  for (const char* trace : {"播放一个战斗中过场动画", "--------->", "找不到对象", "Screen >>>> "}) {
     scenario.allowedErrors.push_back(trace);
   }
   EXPECT_TRUE(scenario.Play());

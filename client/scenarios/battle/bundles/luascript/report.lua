@@ -82,13 +82,13 @@ local function ThirdRound(player)
 end
 
 -- Twelve heroes, a weapon and a summon, in three rounds with every kind of step and track.
-function report.Field(player, mayGoOn)
+function report.Field(player, mayGoOn, onOpening)
   player:BattleBegin(3)
   player:InitializeRandom(11)
   Enlist(player, 0, 11)
   player:RegisterWeapon(report.WEAPON)
   player:RegisterSummoned(report.SUMMON, 7, "spirit.prefab")
-  player:SetupContainer(function() end)
+  player:SetupContainer(onOpening)
   player:SetupPrelude("opening")
   player:SetupPreludeCutscene("shows/dialog")
   FirstRound(player)
@@ -112,6 +112,7 @@ function report.Lair(player)
   player:SetActorHudData(7, 0, 0, 5000, 100, 99, "duoluo", false, 2, true)
   player:SetActorBossHpData(7, 0, 1000)
   player:SetActorBossHpData(7, 1000, 5000)
+  player:BeginSkill(1, {7}, "skills/storm", 0)
   Melee(player, 0, 7, {700, 600})
 end
 

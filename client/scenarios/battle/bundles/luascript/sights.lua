@@ -1,5 +1,6 @@
 -- What a whole battle of the field shows at some moment: a test for each kind of track and of step.
 local report = require "report"
+local scenario = require "scenario"
 local engine = CS.scenix
 local Battle, Time = CS.Druv.Battle, engine.Time
 
@@ -10,6 +11,9 @@ local function Card(id) return Node(id).card end
 local function Skin(id) return Card(id).skinnedMeshes[1].sharedMaterial end
 local function Shown(name) return engine.SceneObject.Find(name .. "(Clone)") end
 local function Part(name) return player.hub.transform:Find(name).sceneObject end
+
+local function IsNear(a, b) return math.abs(a - b) < 0.001 end
+local function Distance(a, b) return math.sqrt((a.x - b.x) ^ 2 + (a.y - b.y) ^ 2 + (a.z - b.z) ^ 2) end
 
 local function IsAt(object, other)
   local a, b = object.transform.position, other.transform.position
@@ -37,10 +41,15 @@ local function Sounds(id, name)
   return source.isPlaying and source.clip.name == name
 end
 
+local function Width(image) return image.sceneObject:GetComponent(engine.UIRectangle).size.x end
 local function Icons(id) return Part("CanvasBuff/Row_" .. id).transform.childCount end
 
 local TRACKS = {
-  ["a move attack"] = function() return IsAt(Card(0), Node(6)) end,
+  ["a move attack"] = function()
+    local attacker, target = Card(0), Card(6)
+    return IsAt(attacker, Node(6)) and
+           attacker.transform.localScale.x == target.transform.localScale.x / target.config.size
+  end,
   ["an animator's trigger"] = function() return Card(0).animator:GetInteger "Skill" == 7 end,
   ["an animator's speed"] = function() return Card(0).animator.speed == 3 end,
   ["a flash"] = function() return IsOn("Flash", Node(6)) end,
@@ -51,7 +60,10 @@ local TRACKS = {
   ["a hit's sound"] = function() return Sounds(0, "clang") end,
   ["a flight"] = function()
     local bolt = Shown "Bolt"
-    return bolt and bolt.transform:Find "Burst".position == Card(6):GetShoujiPoint()
+    if not bolt then return end
+    local from, to, trail = Card(2):GetShifaPoint(), Card(6):GetShoujiPoint(), bolt.transform:Find "Trail"
+    return bolt.transform:Find "Burst".position == to and Distance(trail.position, from) < 0.001 and
+           IsNear(trail.localScale.z, Distance(from, to) / 5)
   end,
   ["a pose"] = function() return Card(2).transform:Find "Body".localPosition.y < -0.5 end,
   ["a hop"] = function() return Node(2).transform.localPosition.y > -1 end,
@@ -74,7 +86,7 @@ local TRACKS = {
            player.transform:Find "Spot".sceneObject.activeSelf
   end,
   ["a flinch"] = function() return Node(6).transform.localScale.x < 0.9 end,
-  ["greyness"] = function() return math.abs(Skin(8):GetFloat "_Grayness" - 0.4) < 0.001 end,
+  ["greyness"] = function() return IsNear(Skin(8):GetFloat "_Grayness", 0.4) end,
   ["a dissolving hero"] = function() return Skin(1):GetFloat "_SliceAmount" > 0.5 end,
 }
 
@@ -94,20 +106,37 @@ local STEPS = {
   end,
   ["a banner"] = function() return Says(Shown "skillinfo_small", "Thunder") end,
   ["a shortened number"] = function() return Floats "-300k" end,
-  ["a second hit's number"] = function() return Floats "-150" end,
+  ["a second hit's number"] = function()
+    if not Floats "-150" then return false end
+    scenario.Check(not Floats "-100", "hits of one skill share a growing text")
+    return true
+  end,
   ["a lagging bar"] = function()
     local bar = Node(6).Hud
-    local function Width(image) return image.sceneObject:GetComponent(engine.UIRectangle).size.x end
     return Width(bar.hp_bar) == 150 and Width(bar.hp_di) > 150
   end,
-  ["full energy and a shield"] = function() return Node(0).Hud.effect and Node(0).Hud.sp == 200 end,
+  ["full energy and a shield"] = function()
+    local bar = Node(0).Hud
+    return bar.effect and bar.sp == 200 and Width(bar.sp_bar) == 40 and Width(bar.mp_bar) == 200
+  end,
   ["low health"] = function() return Node(9).Hud.hpWarningEffect end,
   ["buff icons"] = function() return Icons(6) == 2 end,
-  ["a short effect"] = function() return Shown "Spark" end,
-  ["a lasting effect"] = function() return IsOn("Burning", Card(6)) end,
+  ["the end of buffs"] = function()
+    return player.CurrentRound == 3 and Icons(6) == 0 and not Shown "Burning"
+  end,
+  ["a short effect"] = function()
+    return Shown "Spark" and Shown "Spark".transform.position == Card(8):GetBuffHeadPoint()
+  end,
+  ["a lasting effect"] = function()
+    return IsOn("Burning", Card(6)) and Shown "Burning".transform.position == Card(6):GetBuffHeadPoint()
+  end,
   ["a winning streak"] = function() return IsOn("Streak", engine.SceneObject.Find "CanvasBelowHUD") end,
   ["the effect before a highlight"] = function() return Shown "Release" end,
-  ["a highlight"] = function() return player.backgroundLoader.renderer.color.r < 0.4 end,
+  ["a highlight"] = function()
+    local grey = Skin(3):GetFloat "_Grayness"
+    return grey > 0.9 and Skin(5):GetFloat "_Grayness" == 0 and
+           IsNear(player.backgroundLoader.renderer.color.r, 1 - 0.7 * grey)
+  end,
   ["a death"] = function() return not Card(1).sceneObject.activeSelf end,
   ["a summon"] = function()
     local card = Card(report.SUMMON)

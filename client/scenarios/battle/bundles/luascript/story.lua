@@ -25,6 +25,7 @@ local HEALTH = {1000, 500, 1000, 400, 1500, 1000, 450, 0, 950, 200, 700, 700}
 local player
 local heard = {}
 local mayGoOn = false
+local openings = 0
 
 local function Hear(...) heard[#heard + 1] = table.concat{...} end
 local function IsLast(what) return heard[#heard] == what end
@@ -86,7 +87,8 @@ local function AwaitStandEffect()
 end
 
 local function Load(describe)
-  describe(player, function() return mayGoOn end)
+  openings = 0
+  describe(player, function() return mayGoOn end, function() openings = openings + 1 end)
   local isLoaded = false
   local function OnLoaded() isLoaded = true end
   player:RegisterLoadingCompleteHandler(OnLoaded)
@@ -135,11 +137,13 @@ local function WatchWhole(how, start)
   Follow "BattleEnd"
   Equal(heard, WHOLE, "what the scripts heard")
   Equal(sights.End(), {}, "what wasn't seen")
+  Equal(openings, 1, "how often the description's callback has run, replays included")
   for id = 0, 11 do
     local role = player:GetRole(id)
     Equal(role.node.Hud.hp, HEALTH[id + 1], "the health of " .. id)
     Equal(role:IsDead(), id == 7, "the death of " .. id)
     Equal(tostring(role.roleGO.transform.position), start["role " .. id].place, "the place of " .. id)
+    Equal(role.roleGO.activeSelf, id ~= 7, "whether " .. id .. " is seen")
   end
   Check(player:GetRole(report.SUMMON):IsDead(), "the summon dies with its master")
 end
@@ -150,6 +154,18 @@ local function OpenIntroduction()
   Equal(bubbles.bubbleGo.gameObject:GetComponent(Battle.BattleIntroductionBubble).heroName.text, "hero 3")
   scenario.Tap(500, 500)
   Check(not bubbles.bubbleGo, "a tap beside the hero closes his introduction")
+end
+
+local function ShowSkillDetail()
+  local bubbles = player.hub.bubbleManager
+  local collection = bubbles.collection
+  collection.skillDetail, collection.CharImage = scenario.Load "shows/detail", scenario.Load "shows/faces"
+  bubbles:Show{image = "face", name = "hero 3", skill = "Thunder", desc = "It strikes three."}
+  local panel = bubbles.skillDetailBubble
+  Equal({panel.Name.text, panel.SkillName.text, panel.SkillDescription.text, panel.CharImg.sprite.name},
+        {"hero 3", "Thunder", "It strikes three.", "face"}, "the skill's panel")
+  scenario.Until(function() return panel:IsNull() end)
+  Check(not bubbles.skillDetailBubble, "the panel leaves by itself")
 end
 
 -- In the midst of a move attack: what it owes counts, and nothing follows.
@@ -165,6 +181,7 @@ local function Skip(how)
   Equal(heard, how == "Stop" and {"BattleSkip"} or {"line 42", "BattleEnd"}, "what follows " .. how)
   local role = player:GetRole(0)
   scenario.Near(role.roleGO.transform.localPosition, {0, 0, 0}, "the attacker's place")
+  ShowSkillDetail()
 end
 
 local function Clear()
@@ -240,6 +257,7 @@ return function()
   Load(report.Lair)
   for _, how in ipairs{"Play", "Replay"} do
     Begin(how)
+    scenario.Await(function() return player.hub.outsideManager._canvasGroup.alpha == 1 end)  -- the storm's film
     Follow "BattleEnd"
     Equal(heard, {"BattleBegin", "the boss has taken 700", "0 hits 7: 700", "the boss has taken 1300",
                   "0 hits 7: 600", "BattleEnd"}, "what is heard in the lair")
