@@ -1,4 +1,6 @@
--- Things on a grid and one army, in plain arrays that the four systems of one generation work on.
+-- Things and banners on a grid and one army, in plain arrays that the four systems of one generation
+-- work on. A banner faces the camera at one size on the screen: from nearby it hangs 40 pixels below its
+-- place, from further away 3 units.
 local NewTable = require "table.new"
 local picture = require "picture"
 local scenario = require "scenario"
@@ -6,7 +8,9 @@ local scenario = require "scenario"
 local COUNT = 401
 local ARMY = COUNT
 local ARMY_HANDLE = 100001  -- version 1 of slot 1
-local WAITS, LOADED, DIRTY = 1, 2, 8
+local WAITS, LOADED, DIRTY, FACES_CAMERA = 1, 2, 8, 16
+local BANNER_SIZE, BANNER_LEVEL = 0.15, 4
+local BANNER_OFFSETS = 2 + 8 + BANNER_LEVEL * 2 ^ 6 + 40 * 2 ^ 20 + 30 * 2 ^ 40
 
 local function Array(size, value)
   local array = NewTable(size, 0)
@@ -17,7 +21,9 @@ end
 local function Level() return CS.Druv.Script.LevelDetailCamera.instance:GetCurrentLodLevel() + 1 end
 local function Pair(x, z) return z * 10000 + x end
 
-local Crowd = {}
+local function IsBanner(e) return e % 7 == 3 end
+
+local Crowd = {ARMY = ARMY}
 Crowd.__index = Crowd
 
 function Crowd:PinPoints()
@@ -45,11 +51,15 @@ function Crowd.New(kind)
     kind = kind, views = {}, positions = Array(3 * COUNT), masks = Array(COUNT, WAITS), scales = Array(COUNT, 2),
     toLoad = Array(COUNT + 1), toUnload = Array(COUNT + 1), arrivals = Array(2), marches = {0, 0, 1, 6},
     record = Array(6), indexer = {100000 + ARMY}, engineEntities = Array(COUNT),
-    transforms = CS.scenix.TransformList(COUNT),
+    offsets = Array(COUNT, BANNER_OFFSETS), transforms = CS.scenix.TransformList(COUNT),
+    banner = scenario.Load "map/banner",
   }, Crowd)
   picture.Grid(kind.offset, 0, function(x, z, e) self.positions[3 * e - 2], self.positions[3 * e] = x, z end)
   self.positions[3 * ARMY] = -500
-  for _ = 1, COUNT do self.transforms:Add(nil) end
+  for e = 1, COUNT do
+    self.transforms:Add(nil)
+    if IsBanner(e) then self.masks[e], self.scales[e] = WAITS + FACES_CAMERA, BANNER_SIZE end
+  end
 
   self:PinPoints()
   kind.System "LuaEntityMovementSystem":PinLuaTable(
@@ -64,19 +74,35 @@ function Crowd.New(kind)
   return self
 end
 
+function Crowd:Show(e)
+  if not IsBanner(e) then return self.kind.Show(self, e) end
+  local banner = CS.scenix.SceneObject.Instantiate(self.banner)
+  self.transforms:Set(e - 1, banner.transform)
+  return {banner = banner}
+end
+
+function Crowd:Hide(e)
+  self.transforms:Set(e - 1, nil)
+  if IsBanner(e) then
+    CS.scenix.Object.Destroy(self.views[e].banner)
+  else
+    self.kind.Hide(self, e, self.views[e])
+  end
+  self.views[e] = nil
+end
+
 function Crowd:Update()
   local masks = self.masks
   for i = 2, self.toLoad[1] + 1 do
     local e = self.toLoad[i]
     scenario.Check(not self.views[e], "an entity is loaded once")
     masks[e] = bit.bor(masks[e] - WAITS, LOADED, DIRTY)
-    self.views[e] = self.kind.Show(self, e)
+    self.views[e] = self:Show(e)
   end
   for i = 2, self.toUnload[1] + 1 do
     local e = self.toUnload[i]
     masks[e] = masks[e] - LOADED + WAITS
-    self.kind.Hide(self, e, self.views[e])
-    self.views[e] = nil
+    self:Hide(e)
   end
   self.toLoad[1], self.toUnload[1] = 0, 0
   if self.arrivals[1] > 0 then self.arrivals[1], self.marches[1] = 0, 0 end
@@ -94,6 +120,16 @@ function Crowd:March(toX, toZ)
   scenario.Equal({self.positions[3 * ARMY - 2], self.positions[3 * ARMY]}, {toX, toZ}, "the army's place")
 end
 
+local function CheckBanner(transform, x, z)
+  local camera = CS.scenix.Camera.main
+  local eye = camera.transform.position
+  local way = math.sqrt((x - eye.x) ^ 2 + eye.y ^ 2 + (z - eye.z) ^ 2)
+  local viewHeight = 2 * math.tan(math.rad(camera.fieldOfView / 2)) * way
+  local drop = Level() > BANNER_LEVEL and 3 or 40 / CS.scenix.Screen.height * viewHeight
+  scenario.Near(transform.localScale.x, BANNER_SIZE * viewHeight / 12.8, "the size of a banner")
+  scenario.Near(transform.position, {x, 0, z - drop}, "the place of a banner")
+end
+
 -- Gives the number of those in the picture.
 function Crowd:Check(ColorAt)
   local seen, isInRange = 0, Level() <= self.kind.highestLevel
@@ -101,8 +137,14 @@ function Crowd:Check(ColorAt)
     local x, z = self.positions[3 * e - 2], self.positions[3 * e]
     local beyond, what = picture.Beyond(x, z), ("%s %d"):format(self.kind.name, e)
     if beyond > 15 then scenario.Check(not self.views[e], what .. " is unloaded") end
+    local color = isInRange and (IsBanner(e) and "yellow" or self.kind.color) or "black"
+    if IsBanner(e) and isInRange and beyond < -1 then
+      CheckBanner(self.views[e].banner.transform, x, z)
+      z = self.views[e].banner.transform.position.z
+      beyond = picture.Beyond(x, z)
+    end
     if beyond < -1 then
-      scenario.Equal(ColorAt(x, z), isInRange and self.kind.color or "black", "the colour of " .. what)
+      scenario.Equal(ColorAt(x, z), color, "the colour of " .. what)
       if isInRange then seen = seen + 1 end
     end
   end

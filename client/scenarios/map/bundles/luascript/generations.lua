@@ -15,7 +15,7 @@ function generations.Huts()
   function kind.System(name) return CS.Entities.World.Instance:GetOrCreateSystem(CS.Entities[name]) end
   function kind.PinPlacement(crowd)
     kind.System "LuaEntityTransformUpdate":PinLuaTable(
-        crowd.positions, crowd.masks, crowd.scales, nil, nil, crowd.indexer, crowd.transforms)
+        crowd.positions, crowd.masks, crowd.scales, crowd.offsets, nil, crowd.indexer, crowd.transforms)
   end
   function kind.Show(crowd, e)
     local object = engine.SceneObject.Instantiate(template)
@@ -24,10 +24,7 @@ function generations.Huts()
     crowd.transforms:Set(e - 1, object.transform)
     return {object = object, label = label}
   end
-  function kind.Hide(crowd, e, view)
-    crowd.transforms:Set(e - 1, nil)
-    engine.Object.Destroy(view.object)
-  end
+  function kind.Hide(_, _, view) engine.Object.Destroy(view.object) end
   function kind.StyleOf(view)
     local style = CS.Vendar.TextBakeParamsNative()
     for _, name in ipairs {"font", "pixelHeight", "richText", "padding"} do style[name] = view.label[name] end
@@ -44,7 +41,7 @@ function generations.Towns()
   function kind.System(name) return engine.EntityWorld.Default:GetOrCreateSystem(CS.Scenix.Entities[name]) end
   function kind.PinPlacement(crowd)
     kind.System "LuaEntityTransformUpdate":PinLuaTable(
-        crowd.positions, crowd.masks, crowd.scales, nil, nil, crowd.indexer, crowd.engineEntities, nil, crowd.transforms)
+        crowd.positions, crowd.masks, crowd.scales, crowd.offsets, nil, crowd.indexer, crowd.engineEntities, nil, crowd.transforms)
   end
   -- One with a label has a scene object too, which is placed, and which it follows.
   function kind.Show(crowd, e)
@@ -61,7 +58,6 @@ function generations.Towns()
     return {entity = entity, label = label}
   end
   function kind.Hide(crowd, e, view)
-    crowd.transforms:Set(e - 1, nil)
     crowd.engineEntities[e] = 0
     Utility.DestroyEntity(view.entity)
   end
