@@ -11,7 +11,9 @@ TEST(MapScenario, FollowsDragsAndPinchesBeforeAndAfterRestarts) {
   Scenario scenario("map");
   const scenix::Bytes png =
       scenix::EncodePng(std::vector(64, scenix::Pixel{255, 0, 255, 255}), 8, 8);
-  scenario.Write("bundles/icons/magenta.png", std::string(png.begin(), png.end()));
+  for (const char* path : {"bundles/icons/magenta.png", "bundles/map/crest.png"}) {
+    scenario.Write(path, std::string(png.begin(), png.end()));
+  }
   EXPECT_TRUE(scenario.Play());
 }
 

@@ -45,7 +45,7 @@ function Crowd:PinPoints()
   self.points = loaded
 end
 
--- `kind` has the generation's systems, and makes and ends what shows an entity.
+-- `kind` has the generation's systems, and makes and ends what shows an entity: a view with its color.
 function Crowd.New(kind)
   local self = setmetatable({
     kind = kind, views = {}, positions = Array(3 * COUNT), masks = Array(COUNT, WAITS), scales = Array(COUNT, 2),
@@ -78,7 +78,7 @@ function Crowd:Show(e)
   if not IsBanner(e) then return self.kind.Show(self, e) end
   local banner = CS.scenix.SceneObject.Instantiate(self.banner)
   self.transforms:Set(e - 1, banner.transform)
-  return {banner = banner}
+  return {banner = banner, color = "yellow"}
 end
 
 function Crowd:Hide(e)
@@ -118,34 +118,30 @@ function Crowd:March(toX, toZ)
   scenario.Until(function() return self.marches[1] == 0 end)
   scenario.Frames(3)
   scenario.Equal({self.positions[3 * ARMY - 2], self.positions[3 * ARMY]}, {toX, toZ}, "the army's place")
+  self.kind.CheckArmy(self.views[ARMY])
 end
 
 local function CheckBanner(transform, x, z)
-  local camera = CS.scenix.Camera.main
-  local eye = camera.transform.position
-  local way = math.sqrt((x - eye.x) ^ 2 + eye.y ^ 2 + (z - eye.z) ^ 2)
-  local viewHeight = 2 * math.tan(math.rad(camera.fieldOfView / 2)) * way
+  local viewHeight = picture.ViewHeight(x, z)
   local drop = Level() > BANNER_LEVEL and 3 or 40 / CS.scenix.Screen.height * viewHeight
   scenario.Near(transform.localScale.x, BANNER_SIZE * viewHeight / 12.8, "the size of a banner")
   scenario.Near(transform.position, {x, 0, z - drop}, "the place of a banner")
+  return z - drop
 end
 
 -- Gives the number of those in the picture.
 function Crowd:Check(ColorAt)
   local seen, isInRange = 0, Level() <= self.kind.highestLevel
   for e = 1, COUNT do
-    local x, z = self.positions[3 * e - 2], self.positions[3 * e]
+    local x, z, view = self.positions[3 * e - 2], self.positions[3 * e], self.views[e]
     local beyond, what = picture.Beyond(x, z), ("%s %d"):format(self.kind.name, e)
-    if beyond > 15 then scenario.Check(not self.views[e], what .. " is unloaded") end
-    local color = isInRange and (IsBanner(e) and "yellow" or self.kind.color) or "black"
-    if IsBanner(e) and isInRange and beyond < -1 then
-      CheckBanner(self.views[e].banner.transform, x, z)
-      z = self.views[e].banner.transform.position.z
-      beyond = picture.Beyond(x, z)
-    end
-    if beyond < -1 then
-      scenario.Equal(ColorAt(x, z), color, "the colour of " .. what)
-      if isInRange then seen = seen + 1 end
+    if beyond > 15 then scenario.Check(not view, what .. " is unloaded") end
+    if beyond < -1 and isInRange then
+      if view.banner then z = CheckBanner(view.banner.transform, x, z) end
+      if picture.Beyond(x, z) < -1 then scenario.Equal(ColorAt(x, z), view.color, "the colour of " .. what) end
+      seen = seen + 1
+    elseif beyond < -1 then
+      scenario.Equal(ColorAt(x, z), "black", "the colour where " .. what .. " isn't shown")
     end
   end
   local eye = CS.scenix.Camera.main.transform.position

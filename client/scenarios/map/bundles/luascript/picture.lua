@@ -15,6 +15,13 @@ function picture.Beyond(x, z)
   return math.max(math.abs(x - eye.x) - half * WIDTH / HEIGHT, math.abs(z - eye.z) - half)
 end
 
+-- In units of the map, as far away as a place of it.
+function picture.ViewHeight(x, z)
+  local camera = engine.Camera.main
+  local eye = camera.transform.position
+  return 2 * math.tan(math.rad(camera.fieldOfView / 2)) * math.sqrt((x - eye.x) ^ 2 + eye.y ^ 2 + (z - eye.z) ^ 2)
+end
+
 -- Takes a frame. `look` gets a function that names the colour at a place of the map.
 function picture.Take(look)
   local camera = engine.Camera.main

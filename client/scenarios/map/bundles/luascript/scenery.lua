@@ -72,6 +72,19 @@ function scenery.Trees(areEntities)
   end
 end
 
+-- It faces the camera at one size on the screen, 100 pixels to the right of its place.
+function scenery.Pin()
+  local followers, pin = CS.Entities.TransformaccessMgr.Instance, engine.SceneObject.Create "Pin".transform
+  local code = followers:AddTransform(pin)
+  scenario.Equal(code, 10000, "the first follower's code")
+  followers:SetPositionAddScreenOffset(code, 200, 0, 200, 100, 0)
+  return function()
+    local viewHeight = picture.ViewHeight(200, 200)
+    scenario.Near(pin.localScale.x, viewHeight / 12.8, "the size of the pin")
+    scenario.Near(pin.localPosition, {200 + 100 / engine.Screen.height * viewHeight, 0, 200}, "the place of the pin")
+  end
+end
+
 -- Cells of 100 by 100 that the view has been to are clear.
 function scenery.Fog(kit)
   local cells = require "table.new"(16, 0)

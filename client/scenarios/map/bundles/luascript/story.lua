@@ -8,6 +8,7 @@ local AT_ONCE = CS.Druv.Script.WorldCamera.INVALID_FLOAT_VALUE
 
 local function OpenWorld()
   scenario.Call(function(done) CS.Druv.Base.AssetLoader.LoadAssetBundleLoadAllAssetsAsync("shaders", done) end)
+  scenario.Call(CS.Wexel.AotObjectContainer.RegisterMethodsFromConfig)  -- the connectors' classes
   local world = engine.SceneObject.Instantiate(scenario.Load "map/world")
   scenario.Until(function() return CS.Druv.Script.CoreUtils.inputManager end)
   scenario.Check(not engine.EntityWorld.Default, "the entities of the last map are gone")
@@ -30,7 +31,8 @@ local function Play(round)
   view:SetLuaViewChange(function(x, z) fog.Lift(x, z) end)
   view:SetCameraDxf(5000, AT_ONCE)
   scenario.Call(function(done) view:ViewTerrainPos(150, 150, AT_ONCE, done) end)
-  local huts, towns, CheckMines = generations.Huts(), generations.Towns(), scenery.Mines()
+  local huts, towns, CheckMines = generations.Huts(round % 2 == 0), generations.Towns(), scenery.Mines()
+  local CheckPin = scenery.Pin()
 
   local function Look(hasHuts)
     scenario.Until(function() return not view:IsSlipping() end)
@@ -48,6 +50,8 @@ local function Play(round)
     end
     generations.CheckLabels(huts)
     generations.CheckLabels(towns)
+    huts.kind.CheckStores(huts.views)
+    CheckPin()
     fog.Check()
   end
   Look(true)
