@@ -4,6 +4,8 @@ local scenario = require "scenario"
 local engine = CS.scenix
 local Vegetation = CS.Vegetation
 
+local ROCKS = 9  -- a layer
+
 local scenery = {}
 
 -- Each of these gives a function that checks a picture.
@@ -35,7 +37,8 @@ function scenery.Mines()
   end
 end
 
--- From nearby all of them are seen, from further away every second one.
+-- From nearby all of them are seen, from further away every second one. Under rocks there are none,
+-- unless they are entities.
 function scenery.Trees(areEntities)
   local function Density(index, every)
     local density, chunks = Vegetation.LODData(), {}
@@ -59,14 +62,20 @@ function scenery.Trees(areEntities)
   object:SetActive(false)
   local trees = object:AddComponent(Vegetation.VegetationInstanceRender)
   trees.m_instanceData, trees.m_objectRotation, trees.m_slg_lod_layer = data, {0, 0, 0}, {3, 4}
+  trees.m_cullLayer = 2 ^ ROCKS
   object:SetActive(true)
+
+  local rocks = engine.SceneObject.Create "Rocks"
+  rocks.layer, rocks.transform.position = ROCKS, {150, 0, 200}
+  rocks:AddComponent(engine.BoxCollider).size = {100, 2, 400}
+  local function IsSeen(x, n, every) return n % every == 0 and (areEntities or math.abs(x - 150) > 50) end
 
   -- Their jobs take as many frames as they like, so this one answers whether they have caught up.
   return function(ColorAt)
     local every = CS.Druv.Script.LevelDetailCamera.instance:GetCurrentLodLevel() <= 3 and 1 or 2
     local areRight = true
     picture.Grid(13, 8, function(x, z, n)
-      if picture.Beyond(x, z) < -1 and ColorAt(x, z) ~= (n % every == 0 and "green" or "black") then areRight = false end
+      if picture.Beyond(x, z) < -1 and ColorAt(x, z) ~= (IsSeen(x, n, every) and "green" or "black") then areRight = false end
     end)
     return areRight
   end
