@@ -104,15 +104,25 @@ function report.Reinforcements(player)
   Melee(player, 0, 7, {400, 100})
 end
 
-function report.Lair(player)
+local function EnterLair(player, health, most, layers, isBoss)
   player:BattleBegin(9, 4)
   player:InitializeRandom(12)
   Enlist(player, 0, 5)
   player:RegisterActor(7, 7, "hero.prefab")
-  player:SetActorHudData(7, 0, 0, 5000, 100, 99, "duoluo", false, 2, true)
+  player:SetActorHudData(7, health, 0, most, 100, 99, "duoluo", false, layers, isBoss)
+end
+
+function report.Lair(player)
+  EnterLair(player, 0, 5000, 2, true)
   player:SetActorBossHpData(7, 0, 1000)
   player:SetActorBossHpData(7, 1000, 5000)
   player:BeginSkill(1, {7}, "skills/storm", 0)
+  Melee(player, 0, 7, {700, 600})
+end
+
+-- One with three bars of health, one above the other.
+function report.Giant(player)
+  EnterLair(player, 3000, 3000, 3, false)
   Melee(player, 0, 7, {700, 600})
 end
 

@@ -1,5 +1,5 @@
 -- Battles with all pools on: one to its end, replayed, skipped, cleared in its midst, fought anew,
--- and followed by reinforcements, a boss, and a hero's show on a screen.
+-- and followed by reinforcements, a boss, a hero's show on a screen, and a giant.
 local scenario = require "scenario"
 local report = require "report"
 local sights = require "sights"
@@ -264,5 +264,19 @@ return function()
     Equal(player:GetRole(7).node.Hud.targetLayer, 1, "the boss's band")
   end
   ShowOnAScreen()
+  Clear()
+
+  Load(report.Giant)
+  local bar = player:GetRole(7).node.Hud
+  for _, how in ipairs{"Play", "Replay"} do
+    Begin(how)
+    Equal({bar.currentLayer, bar.currentPercent}, {2, 1}, "where the giant's bar begins")
+    Follow "BattleEnd"
+    scenario.Wait(1)
+    for _, place in ipairs{"target", "current"} do
+      Equal(bar[place .. "Layer"], 1, "the layer that the giant's bar has come to")
+      scenario.Near(bar[place .. "Percent"], 0.7, "how full that is")
+    end
+  end
   Clear()
 end

@@ -1,6 +1,6 @@
 -- The world map from straight above. After each gesture a picture must show what lies in view, and the
 -- rest must be unloaded. It is played four times, with a restart in between, also in the middle of a
--- flight; the trees are entities every second time.
+-- flight; the trees and an army are entities every second time.
 local scenario = require "scenario"
 local engine = CS.scenix
 
