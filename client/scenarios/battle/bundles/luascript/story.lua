@@ -22,6 +22,10 @@ local STEP_KINDS = [[Action Container RoundStart RoundEnd Ludus FloatText Hud Bu
   CountDamage RoleProp Revive MultiSegmentFloatText WinningStreak]]
 local HEALTH = {1000, 500, 1000, 400, 1500, 1000, 450, 0, 950, 200, 700, 700}
 
+-- In the dialog, when he is to tap, under the banner, in the cartoon, and in the ultimate skill.
+local MOMENTS = {"line 41", "held by 2", "property 4 of 2", "buff 5 off 6", "5 hits 7: 1000"}
+local OWED = {["property 4 of 2"] = {"chant#2#6,10,11"}}  -- by the timeline that runs then
+
 local player
 local heard = {}
 local mayGoOn = false
@@ -184,6 +188,21 @@ local function Skip(how)
   ShowSkillDetail()
 end
 
+local function StopAt(moment)
+  Begin "Replay"
+  Follow(moment)
+  heard = {}
+  player:Stop()
+  scenario.Tap(500, 500)
+  scenario.Wait(2)
+  local expected = {unpack(OWED[moment] or {})}
+  expected[#expected + 1] = "BattleSkip"
+  Equal(heard, expected, "what follows a stop at " .. moment)
+  for _, name in ipairs{"Dialog", "Mask", "Cartoon"} do
+    Check(not engine.SceneObject.Find(name .. "(Clone)"), "the " .. name .. " has ended at " .. moment)
+  end
+end
+
 local function Clear()
   heard = {}
   player:ClearBattle()
@@ -233,7 +252,8 @@ return function()
   Skip "SkipToPostlude"
   WatchWhole("Replay", start)
 
-  for _, moment in ipairs{"property 4 of 2", "5 hits 7: 1000"} do  -- under the banner; in the ultimate
+  for _, moment in ipairs(MOMENTS) do
+    StopAt(moment)
     Begin "Replay"
     Follow(moment)
     Clear()
