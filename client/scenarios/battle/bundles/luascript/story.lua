@@ -22,8 +22,9 @@ local STEP_KINDS = [[Action Container RoundStart RoundEnd Ludus FloatText Hud Bu
   CountDamage RoleProp Revive MultiSegmentFloatText WinningStreak]]
 local HEALTH = {1000, 500, 1000, 400, 1500, 1000, 450, 0, 950, 200, 700, 700}
 
--- In the dialog, when he is to tap, under the banner, in the cartoon, and in the ultimate skill.
-local MOMENTS = {"line 41", "held by 2", "property 4 of 2", "buff 5 off 6", "5 hits 7: 1000"}
+-- In the dialog, in a move attack, when the player is to tap, under the banner, in the cartoon, and in
+-- the ultimate skill.
+local MOMENTS = {"line 41", "0 hits 8: 50", "held by 2", "property 4 of 2", "buff 5 off 6", "5 hits 7: 1000"}
 local OWED = {["property 4 of 2"] = {"chant#2#6,10,11"}}  -- by the timeline that runs then
 
 local player
@@ -172,35 +173,22 @@ local function ShowSkillDetail()
   Check(not bubbles.skillDetailBubble, "the panel leaves by itself")
 end
 
--- In the midst of a move attack: what it owes counts, and nothing follows.
-local function Skip(how)
-  Begin "Replay"
-  Follow "round 1"
-  OpenIntroduction()
-  Follow "0 hits 8: 50"
-  heard = {}
-  player[how](player)
-  if how == "SkipToPostlude" then Follow "BattleEnd" end
-  scenario.Wait(2)
-  Equal(heard, how == "Stop" and {"BattleSkip"} or {"line 42", "BattleEnd"}, "what follows " .. how)
-  local role = player:GetRole(0)
-  scenario.Near(role.roleGO.transform.localPosition, {0, 0, 0}, "the attacker's place")
-  ShowSkillDetail()
-end
-
-local function StopAt(moment)
+-- What the running timeline owes counts, and nothing else follows.
+local function Skip(how, moment)
   Begin "Replay"
   Follow(moment)
   heard = {}
-  player:Stop()
+  player[how](player)
   scenario.Tap(500, 500)
+  if how == "SkipToPostlude" then Follow "BattleEnd" end
   scenario.Wait(2)
   local expected = {unpack(OWED[moment] or {})}
-  expected[#expected + 1] = "BattleSkip"
-  Equal(heard, expected, "what follows a stop at " .. moment)
-  for _, name in ipairs{"Dialog", "Mask", "Cartoon"} do
-    Check(not engine.SceneObject.Find(name .. "(Clone)"), "the " .. name .. " has ended at " .. moment)
+  for _, what in ipairs(how == "Stop" and {"BattleSkip"} or {"line 42", "BattleEnd"}) do table.insert(expected, what) end
+  Equal(heard, expected, ("what follows %s at %q"):format(how, moment))
+  for _, name in ipairs{"Dialog", "Mask", "Cartoon", "Film"} do
+    Check(not engine.SceneObject.Find(name .. "(Clone)"), "the " .. name .. " has ended with " .. moment)
   end
+  scenario.Near(player:GetRole(0).roleGO.transform.localPosition, {0, 0, 0}, "the first attacker's place")
 end
 
 local function Clear()
@@ -248,12 +236,15 @@ return function()
   local start, layout = sights.State(player), player.hub
   WatchWhole("Play", start)
   WatchWhole("Replay", start)
-  Skip "Stop"
-  Skip "SkipToPostlude"
-  WatchWhole("Replay", start)
+  Begin "Replay"
+  Follow "round 1"
+  OpenIntroduction()
+  ShowSkillDetail()
 
   for _, moment in ipairs(MOMENTS) do
-    StopAt(moment)
+    Skip("Stop", moment)
+    Skip("SkipToPostlude", moment)
+    WatchWhole("Replay", start)
     Begin "Replay"
     Follow(moment)
     Clear()
