@@ -27,7 +27,7 @@ local HEALTH = {1000, 500, 1000, 400, 1500, 1000, 450, 0, 950, 200, 700, 700}
 local MOMENTS = {"line 41", "0 hits 8: 50", "held by 2", "property 4 of 2", "buff 5 off 6", "5 hits 7: 1000"}
 local OWED = {["property 4 of 2"] = {"chant#2#6,10,11"}}  -- by the timeline that runs then
 
-local player
+local player, start  -- `start`: how the field's battle begins
 local heard = {}
 local mayGoOn = false
 local openings = 0
@@ -133,7 +133,14 @@ local function CheckState(expected, when)
   for key, value in pairs(expected) do Equal(state[key], value, key .. " " .. when) end
 end
 
-local function WatchWhole(how, start)
+local function FightUntil(moment)
+  Begin "Replay"
+  CheckState(start, "at the start of a replay")
+  Follow(moment)
+  heard = {}
+end
+
+local function WatchWhole(how)
   Begin(how)
   CheckState(start, "at the start of " .. how)
   AwaitStandEffect()
@@ -175,9 +182,7 @@ end
 
 -- What the running timeline owes counts, and nothing else follows.
 local function Skip(how, moment)
-  Begin "Replay"
-  Follow(moment)
-  heard = {}
+  FightUntil(moment)
   player[how](player)
   scenario.Tap(500, 500)
   if how == "SkipToPostlude" then Follow "BattleEnd" end
@@ -233,24 +238,25 @@ end
 return function()
   SetUp()
   Load(report.Field)
-  local start, layout = sights.State(player), player.hub
-  WatchWhole("Play", start)
-  WatchWhole("Replay", start)
-  Begin "Replay"
-  Follow "round 1"
+  start = sights.State(player)
+  local layout = player.hub
+  WatchWhole "Play"
+  WatchWhole "Replay"
+  FightUntil "round 1"
   OpenIntroduction()
   ShowSkillDetail()
 
   for _, moment in ipairs(MOMENTS) do
     Skip("Stop", moment)
     Skip("SkipToPostlude", moment)
-    WatchWhole("Replay", start)
-    Begin "Replay"
-    Follow(moment)
+  end
+  WatchWhole "Replay"
+  for _, moment in ipairs(MOMENTS) do
+    FightUntil(moment)
     Clear()
     Load(report.Field)
     Equal(player.hub, layout, "the pooled layout")
-    WatchWhole("Play", start)
+    WatchWhole "Play"
   end
   player:ClearBattleRightPals()
   for kind in STEP_KINDS:gmatch "%w+" do
