@@ -25,7 +25,7 @@ local HEALTH = {1000, 500, 1000, 400, 1500, 1000, 450, 0, 950, 200, 700, 700}
 -- In the dialog, in a move attack, when the player is to tap, under the banner, in the cartoon, and in
 -- the ultimate skill.
 local MOMENTS = {"line 41", "0 hits 8: 50", "held by 2", "property 4 of 2", "buff 5 off 6", "5 hits 7: 1000"}
-local OWED = {["property 4 of 2"] = {"chant#2#6,10,11"}}  -- by the timeline that runs then
+local OWED = {["property 4 of 2"] = "chant#2#6,10,11"}  -- by the timeline that runs then
 
 local player, start  -- `start`: how the field's battle begins
 local heard = {}
@@ -180,6 +180,12 @@ local function ShowSkillDetail()
   Check(not bubbles.skillDetailBubble, "the panel leaves by itself")
 end
 
+local function CheckGone(names)
+  for _, name in ipairs(names) do
+    Check(not engine.SceneObject.Find(name .. "(Clone)"), "no " .. name .. " is left")
+  end
+end
+
 -- What the running timeline owes counts, and nothing else follows.
 local function Skip(how, moment)
   FightUntil(moment)
@@ -187,12 +193,10 @@ local function Skip(how, moment)
   scenario.Tap(500, 500)
   if how == "SkipToPostlude" then Follow "BattleEnd" end
   scenario.Wait(2)
-  local expected = {unpack(OWED[moment] or {})}
-  for _, what in ipairs(how == "Stop" and {"BattleSkip"} or {"line 42", "BattleEnd"}) do table.insert(expected, what) end
+  local expected = how == "Stop" and {"BattleSkip"} or {"line 42", "BattleEnd"}
+  if OWED[moment] then table.insert(expected, 1, OWED[moment]) end
   Equal(heard, expected, ("what follows %s at %q"):format(how, moment))
-  for _, name in ipairs{"Dialog", "Mask", "Cartoon", "Film"} do
-    Check(not engine.SceneObject.Find(name .. "(Clone)"), "the " .. name .. " has ended with " .. moment)
-  end
+  CheckGone{"Dialog", "Mask", "Cartoon", "Film"}
   scenario.Near(player:GetRole(0).roleGO.transform.localPosition, {0, 0, 0}, "the first attacker's place")
 end
 
@@ -201,9 +205,7 @@ local function Clear()
   player:ClearBattle()
   scenario.Wait(2)
   Equal(heard, {}, "what is heard of a cleared battle")
-  for _, name in ipairs{"Layout", "Hero", "Spirit", "Sky", "Bolt", "Halo", "Film", "Burning", "Streak"} do
-    Check(not engine.SceneObject.Find(name .. "(Clone)"), "no " .. name .. " is left")
-  end
+  CheckGone{"Layout", "Hero", "Spirit", "Sky", "Bolt", "Halo", "Film", "Burning", "Streak", "Dialog", "Mask", "Cartoon"}
 end
 
 -- The tracks of "skills/melee" still know the battle's heroes.

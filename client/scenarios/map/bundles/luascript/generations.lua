@@ -94,7 +94,8 @@ function generations.Towns()
   function kind.System(name) return engine.EntityWorld.Default:GetOrCreateSystem(CS.Scenix.Entities[name]) end
   function kind.PinPlacement(crowd)
     kind.System "LuaEntityTransformUpdate":PinLuaTable(
-        crowd.positions, crowd.masks, crowd.scales, crowd.offsets, nil, crowd.indexer, crowd.engineEntities, nil, crowd.transforms)
+        crowd.positions, crowd.masks, crowd.scales, crowd.offsets, nil, crowd.indexer, crowd.engineEntities, nil,
+        crowd.transforms)
   end
   -- One with a label has a scene object too, which is placed, and which it follows.
   function kind.Show(crowd, e)

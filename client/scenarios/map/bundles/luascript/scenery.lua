@@ -75,7 +75,8 @@ function scenery.Trees(areEntities)
     local every = CS.Druv.Script.LevelDetailCamera.instance:GetCurrentLodLevel() <= 3 and 1 or 2
     local areRight = true
     picture.Grid(13, 8, function(x, z, n)
-      if picture.Beyond(x, z) < -1 and ColorAt(x, z) ~= (IsSeen(x, n, every) and "green" or "black") then areRight = false end
+      local color = IsSeen(x, n, every) and "green" or "black"
+      if picture.Beyond(x, z) < -1 and ColorAt(x, z) ~= color then areRight = false end
     end)
     return areRight
   end
