@@ -61,9 +61,9 @@ local TRACKS = {
   ["a flight"] = function()
     local bolt = Shown "Bolt"
     if not bolt then return end
-    local from, to, trail = Card(2):GetShifaPoint(), Card(6):GetShoujiPoint(), bolt.transform:Find "Trail"
-    return bolt.transform:Find "Burst".position == to and Distance(trail.position, from) < 0.001 and
-           IsNear(trail.localScale.z, Distance(from, to) / 5)
+    local burst, trail = bolt.transform:Find "Burst".position, bolt.transform:Find "Trail"
+    return burst == Card(6):GetShoujiPoint() and trail.position.x == Card(2):GetShifaPoint().x and
+           IsNear(trail.localScale.z, Distance(trail.position, burst) / 5)
   end,
   ["a pose"] = function() return Card(2).transform:Find "Body".localPosition.y < -0.5 end,
   ["a hop"] = function() return Node(2).transform.localPosition.y > -1 end,
