@@ -13,7 +13,8 @@ set(COMMON_HEADERS
     fmt/core.h engine/base/log.h engine/object/register.h engine/scene/scene_object.h)
 
 add_code_kind(engine HEADERS ${COMMON_HEADERS})
-add_code_kind(game OPTIONS ${REPLACEABLE_CODE} HEADERS ${COMMON_HEADERS})
+# Scripts hand the game's classes any number, so sums of ints wrap there instead of being undefined.
+add_code_kind(game OPTIONS ${REPLACEABLE_CODE} -fwrapv HEADERS ${COMMON_HEADERS})
 add_code_kind(test OPTIONS ${REPLACEABLE_CODE} -O0 HEADERS ${COMMON_HEADERS} gmock/gmock.h)
 target_link_libraries(test_settings INTERFACE GTest::gmock)
 
