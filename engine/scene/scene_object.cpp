@@ -66,8 +66,13 @@ void SceneObject::CollectActivity(bool isParentActive, std::vector<Ranked>& comp
   activeInHierarchy_ = active;
   if (transform_->hasRoutines_) components.emplace_back(*transform_);
   for (Component* component : components_) components.emplace_back(*component);
-  for (Transform* child : transform_->children_) {
-    child->GetSceneObject()->CollectActivity(active, components);
+  for (const Transform* child : transform_->children_) {
+    SceneObject& object = *child->GetSceneObject();
+    if (object.components_.empty() && child->children_.empty() && !child->hasRoutines_) {
+      object.activeInHierarchy_ = active && object.active_ && !object.IsEnding();
+    } else {
+      object.CollectActivity(active, components);
+    }
   }
 }
 

@@ -183,7 +183,7 @@ void UIRectangle::TellChange(const Rect& before, const Rect& after) {
 }
 
 void UIRectangle::FollowMove(Transform& moved, const Transform* former, bool keptWorldPlacement) {
-  const Ref<UIRectangle> rectangle = Of(&moved);
+  const auto rectangle = moved.GetSceneObject()->GetComponent<UIRectangle>();
   if (!rectangle) return;
   const Ref<UIRectangle> formerParent = Of(former);
   const Rect before = formerParent ? formerParent->GetRect() : Rect{};
