@@ -15,7 +15,8 @@ namespace scenix {
 namespace {
 
 constexpr std::string_view kMark = "SXBUNDL1";
-constexpr size_t kHeaderSize = 16;
+constexpr uint64_t kHeaderSize = 16;
+constexpr uint64_t kPiece = 256 * 1024;
 constexpr uint32_t kLargestIndex = 64u << 20;  // room for a million contents
 
 uint32_t Checksum(std::span<const uint8_t> bytes, uint32_t before = 0) {
@@ -24,19 +25,43 @@ uint32_t Checksum(std::span<const uint8_t> bytes, uint32_t before = 0) {
 
 }  // namespace
 
+// Gives the pieces of a source one at a time. Those in its first bytes are read together: of a
+// small bundle, that is all.
+class BundleFile::Pieces {
+ public:
+  Pieces(const ByteSource& source, uint64_t together)
+      : source_(source), first_(std::min(source.GetSize(), together)) {
+    source_.Read(0, first_);
+  }
+
+  // Good until the next call.
+  std::span<const uint8_t> Get(uint64_t offset, uint64_t size) {
+    if (offset <= first_.size() && size <= first_.size() - offset) {
+      return std::span(first_).subspan(offset, size);
+    }
+    piece_.resize(size);
+    source_.Read(offset, piece_);
+    return piece_;
+  }
+
+ private:
+  const ByteSource& source_;
+  Bytes first_;
+  Bytes piece_;
+};
+
 std::shared_ptr<const BundleFile> BundleFile::Open(std::shared_ptr<const ByteSource> source,
                                                    uint32_t checksum) {
   auto file = std::make_shared<BundleFile>();
   file->source_ = std::move(source);
-  file->ReadIndex(checksum);
-  if (checksum != 0) file->CheckContents();
+  Pieces pieces(*file->source_, checksum != 0 ? kPiece : kHeaderSize);
+  file->ReadIndex(pieces, checksum);
+  if (checksum != 0) file->CheckContents(pieces);
   return file;
 }
 
-void BundleFile::ReadIndex(uint32_t checksum) {
-  uint8_t header[kHeaderSize];
-  source_->Read(0, header);
-  ByteParser start(header);
+void BundleFile::ReadIndex(Pieces& pieces, uint32_t checksum) {
+  ByteParser start(pieces.Get(0, kHeaderSize));
   const auto mark = start.Raw(kMark.size());
   if (!std::equal(mark.begin(), mark.end(), kMark.begin())) throw Error("it is no bundle");
   const auto indexSize = start.Number<uint32_t>();
@@ -47,13 +72,12 @@ void BundleFile::ReadIndex(uint32_t checksum) {
   if (indexSize > std::min<uint64_t>(kLargestIndex, source_->GetSize() - kHeaderSize)) {
     throw Error("it ends too early");
   }
-  Bytes bytes(indexSize);
-  source_->Read(kHeaderSize, bytes);
-  if (Checksum(bytes) != indexChecksum) throw Error("its index is damaged");
-  ParseIndex(bytes);
+  const auto index = pieces.Get(kHeaderSize, indexSize);
+  if (Checksum(index) != indexChecksum) throw Error("its index is damaged");
+  ParseIndex(index);
 }
 
-void BundleFile::ParseIndex(const Bytes& bytes) {
+void BundleFile::ParseIndex(std::span<const uint8_t> bytes) {
   ByteParser index(bytes);
   name_ = index.Text();
   const auto count = index.Number<uint32_t>();
@@ -72,14 +96,12 @@ void BundleFile::ParseIndex(const Bytes& bytes) {
   if (!index.AtEnd()) throw Error("its index is damaged");
 }
 
-void BundleFile::CheckContents() const {
-  Bytes piece;
+void BundleFile::CheckContents(Pieces& pieces) const {
   for (const Entry& entry : entries_) {
     uint32_t checksum = 0;
-    for (uint64_t done = 0; done < entry.size; done += piece.size()) {
-      piece.resize(std::min<uint64_t>(entry.size - done, 256 * 1024));
-      source_->Read(entry.offset + done, piece);
-      checksum = Checksum(piece, checksum);
+    for (uint64_t done = 0; done < entry.size; done += kPiece) {
+      const uint64_t size = std::min(entry.size - done, kPiece);
+      checksum = Checksum(pieces.Get(entry.offset + done, size), checksum);
     }
     if (checksum != entry.checksum) throw Error(Format("its content {0} is damaged", entry.name));
   }

@@ -2,6 +2,7 @@
 
 #include <cstdint>
 #include <memory>
+#include <span>
 #include <string>
 #include <string_view>
 #include <vector>
@@ -63,9 +64,11 @@ class BundleFile {
   std::vector<Scene> ReadScenes() const;
 
  private:
-  void ReadIndex(uint32_t checksum);
-  void ParseIndex(const Bytes& bytes);
-  void CheckContents() const;
+  class Pieces;
+
+  void ReadIndex(Pieces& pieces, uint32_t checksum);
+  void ParseIndex(std::span<const uint8_t> bytes);
+  void CheckContents(Pieces& pieces) const;
 
   std::shared_ptr<const ByteSource> source_;
   std::string name_;

@@ -3,11 +3,13 @@
 #include <algorithm>
 #include <filesystem>
 #include <string>
+#include <system_error>
 #include <utility>
 
 #include "engine/asset/package_reader.h"
 #include "engine/base/error.h"
 #include "engine/base/file.h"
+#include "engine/base/format.h"
 
 namespace scenix {
 
@@ -32,7 +34,9 @@ class MemorySource final : public ByteSource {
 class FileSource final : public ByteSource {
  public:
   FileSource(const std::filesystem::path& path, uint64_t offset) : path_(path), begin_(offset) {
-    const uint64_t length = FileReader(path_).GetSize();
+    std::error_code error;
+    const uint64_t length = std::filesystem::file_size(path_, error);
+    if (error) throw Error(Format("can't read {0}: {1}", path.string(), error.message()));
     if (length < offset) throw Error("it ends too early");
     size_ = length - offset;
   }
