@@ -50,7 +50,7 @@ void EchoFrames(const Stream& stream) {
   for (;;) {
     const std::string head = stream.Read(2);
     const std::string payload = stream.Read((uint8_t(head[0]) | uint8_t(head[1]) << 8) & 0x7FFF);
-    if (payload.ends_with("bye")) return;
+    if (payload.ends_with("bye")) return stream.Send(head + payload.substr(1));
     stream.Send(head + payload);
   }
 }
@@ -73,7 +73,7 @@ void EchoWebFrames(const Stream& stream) {
     const std::string mask = stream.Read(4);
     std::string payload = stream.Read(size);
     for (size_t i = 0; i < size; ++i) payload[i] ^= mask[i % 4];
-    if (payload.ends_with("bye")) return;
+    if (payload.ends_with("bye")) return stream.Send(head + payload.substr(1));
     stream.Send(head + payload);
   }
 }
@@ -116,13 +116,19 @@ void ServeDatagrams(int socket, std::stop_token stop) {
     }
     if (!conversation) continue;
     if (size > 4) conversation->Input({datagram, static_cast<size_t>(size)});
+    bool isOver = false;
     while (const auto next = conversation->PeekSize()) {
       scenix::Bytes message(*next);
       conversation->Receive(message);
       conversation->Send(message);
+      isOver = std::string(message.begin(), message.end()).ends_with("bye");
     }
     conversation->Update(std::chrono::steady_clock::now().time_since_epoch() /
                          std::chrono::milliseconds(1));
+    if (isOver) {
+      conversation.reset();
+      send("\2\2\2\2", 4);
+    }
   }
 }
 

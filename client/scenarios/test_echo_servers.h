@@ -4,14 +4,14 @@
 
 namespace client {
 
-// A game server on a port of this machine that sends each message back. It serves one client after
-// the other, on a thread of its own.
+// A game server on a port of this machine that sends each message back. It hangs up in the middle of
+// the answer to one that ends in "bye". It serves one client after the other, on a thread of its own.
 class EchoServer {
  public:
   enum class Kind {
-    Tcp,        // hangs up at a message that ends in "bye"
-    WebSocket,  // likewise
-    Udp         // loses every fourth datagram of a conversation
+    Tcp,
+    WebSocket,
+    Udp  // loses every fourth datagram of a conversation
   };
 
   explicit EchoServer(Kind kind);

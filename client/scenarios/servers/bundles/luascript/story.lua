@@ -5,12 +5,17 @@ local Code, Type = Net.ConnectErrorCode, Net.CONNECT_TYPE
 
 local function Port(name) return tonumber(scenario.Setting(name)) end
 
+local function Noise(length)
+  local bytes = {}
+  for i = 1, length do bytes[i] = string.char(math.random(0, 255)) end
+  return table.concat(bytes)
+end
+
 -- Short ones, one that is compressed, and one that is cut into frames when `longest` allows.
 local function Messages(longest)
-  local messages, noise = {}, {}
+  local messages = {}
   for i = 1, 120 do messages[i] = "message " .. i end
-  for i = 1, longest do noise[i] = string.char(math.random(0, 255)) end
-  messages[40], messages[80] = ("abc"):rep(3000), table.concat(noise) .. "."
+  messages[40], messages[80] = ("abc"):rep(3000), Noise(longest) .. "."
   return messages
 end
 
@@ -41,10 +46,12 @@ local function TalkThroughTheBridge(address, port, kind)
 
   Connect()
   Exchange()
-  net:SendMessage(1, 2, 7, 500, "bye", 0, 0)
+  heard = {}
+  net:SendMessage(1, 2, 7, 501, Noise(40000) .. "bye", 0, 0)
   local code = scenario.Await(function() return table.remove(codes, 1) end)
   scenario.Check(code == Code.Lost or code == Code.Error, "the script hears that the server has hung up")
   scenario.Check(not net.isConnected, "the connection is gone")
+  scenario.Equal(#heard, 0, "the messages out of half an answer")
   Connect()
   Exchange()
   net:Disconnect()
@@ -52,9 +59,10 @@ local function TalkThroughTheBridge(address, port, kind)
 end
 
 local function TalkOverUdp()
-  local client, isOpen, heard = CS.Druv.Base.UDPSocketClient(), false, {}
+  local client, isOpen, failure, heard = CS.Druv.Base.UDPSocketClient(), false, nil, {}
   client:SetSink{
     OnConnect = function() isOpen = true end,
+    OnConnectError = function(_, _, reason) failure = reason end,
     OnReceive = function(_, _, buffer, offset, size) heard[#heard + 1] = buffer:sub(offset + 1, offset + size) end}
   local function Await(condition)
     scenario.Await(function()
@@ -62,12 +70,24 @@ local function TalkOverUdp()
       return condition()
     end)
   end
-  client:CreateConnection("127.0.0.1", Port "udp")
-  Await(function() return isOpen end)
-  local messages = Messages(16000)
-  for _, body in ipairs(messages) do client:Send(body, #body) end
-  Await(function() return #heard >= #messages end)
-  scenario.Check(table.concat(heard, "|") == table.concat(messages, "|"), "all come back, though datagrams were lost")
+  local function Exchange()
+    isOpen, heard = false, {}
+    client:CreateConnection("127.0.0.1", Port "udp")
+    Await(function() return isOpen end)
+    local messages = Messages(16000)
+    for _, body in ipairs(messages) do client:Send(body, #body) end
+    Await(function() return #heard >= #messages end)
+    scenario.Check(table.concat(heard, "|") == table.concat(messages, "|"), "all come back, though datagrams were lost")
+  end
+
+  Exchange()
+  heard = {}
+  local last = Noise(16000) .. "bye"
+  client:Send(last, #last)
+  Await(function() return failure end)
+  scenario.Equal(failure, CS.Druv.Base.SOCKET_ERROR.SOCKET_ERROR_SERVER_HANDSHAKE_DISCONNECT, "why the conversation is over")
+  scenario.Equal(#heard, 0, "the messages out of half an answer")
+  Exchange()
   client:Disconnect()
   Await(function() return client:CanClose() end)
   client:Close()
