@@ -31,5 +31,9 @@ TEST(MiniGamesScenario, ACasualGameIsPlayedTwice) {
   ExpectTwoPlays("squad_story", 4);
 }
 
+TEST(MiniGamesScenario, BothArePlayedInOneProcessBeforeAndAfterARestart) {
+  EXPECT_TRUE(Scenario("minigames").Play({{"story", "arcade_story"}}));
+}
+
 }  // namespace
 }  // namespace client
