@@ -3,8 +3,9 @@
 namespace client {
 namespace {
 
-TEST(ScreensScenario, AWindowOfWidgetsAnswersThePlayerEachTimeThatItIsOpened) {
+TEST(ScreensScenario, WindowsOfWidgetsAnswerThePlayerEachTimeThatTheyAreOpened) {
   Scenario scenario("screens");
+  scenario.profile = {{"keyboardHeight", 900}};
   EXPECT_TRUE(scenario.Play());
 }
 

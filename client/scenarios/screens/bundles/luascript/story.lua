@@ -1,39 +1,9 @@
--- A window of widgets and rich texts under the player's fingers. It is opened twice, and once more after
--- a restart. All that its widgets report is noted, so one that answers a touch meant for another shows.
-local scenario = require "scenario"
+-- Two windows of widgets and rich texts under the player's fingers. They are opened twice, and once more
+-- after a restart.
+local scenario, window, tour = require "scenario", require "window", require "tour"
 local engine, UI = CS.scenix, CS.Druv.UI
 local InlineText = CS.EmojiText.Lurnip.InlineText
-
-local window
-local heard = {}
-
-local function Note(word)
-  return function(...)
-    local words = {word}
-    for _, value in ipairs {...} do
-      if type(value) ~= "userdata" then words[#words + 1] = tostring(value) end
-    end
-    heard[#heard + 1] = table.concat(words, " ")
-  end
-end
-
-local function Heard(expected)
-  scenario.Equal(heard, expected, "what the window reported")
-  heard = {}
-end
-
-local function Part(path, class) return window.transform:Find(path).sceneObject:GetComponent(class) end
-
--- The middle of a part on the screen.
-local function Place(part)
-  local position = part.transform.position
-  return position.x, position.y
-end
-
-local function Carry(from, to)
-  local x, y = Place(from)
-  scenario.Drag(x, y, Place(to))
-end
+local Carry, Heard, Note, Part, Place = window.Carry, window.Heard, window.Note, window.Part, window.Place
 
 local function Buttons()
   local buy = Part("Buy", CS.Common_Util.UICDButton)
@@ -70,7 +40,7 @@ local function Buttons()
   scenario.Tap(Place(switch))
   Heard {"press", "release", "asks for true", "asks for true", "asks for false"}
 
-  local pages = UI.EventTriggerListener.Get(window.transform:Find("Pages").sceneObject)
+  local pages = UI.EventTriggerListener.Get(window.Object "Pages")
   pages.onClick, pages.onSwipeLeft, pages.onSwipeRight = Note "page", Note "left", Note "right"
   local x, y = Place(pages)
   for _, way in ipairs {-200, 50, 51} do scenario.Drag(x, y, x + way, y) end
@@ -188,10 +158,9 @@ end
 local function Play()
   -- Texts keep what the template says, whatever the scripts would make of a text that is set.
   InlineText.textInlineSetHandle, UI.LinkImageText.textLinkImageSetHandle = Note "hook", Note "hook"
-  window = engine.SceneObject.Instantiate(scenario.Load "ui/window")
+  window.Make "ui/window"
   InlineText.textInlineSetHandle, UI.LinkImageText.textLinkImageSetHandle = nil, nil
-  window:SetActive(true)
-  scenario.Frames(3)
+  window.Open()
   for _, part in ipairs {Buttons, Texts, List, Cards, Stick} do part() end
 
   -- It is closed under a finger.
@@ -203,7 +172,8 @@ local function Play()
 end
 
 return function()
-  for _, Close in ipairs {function() engine.Object.Destroy(window) end, scenario.Restart, function() end} do
+  for _, Close in ipairs {window.Close, scenario.Restart, window.Close} do
+    tour()
     Play()
     Close()
     scenario.Frames()
