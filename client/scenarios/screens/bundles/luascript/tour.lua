@@ -1,5 +1,5 @@
 -- The second window: a guide that leaves one button open, views that scroll in others, handles that move
--- what is shown, and a chat.
+-- what is shown, displays and a chat.
 local scenario, window = require "scenario", require "window"
 local engine, UI = CS.scenix, CS.Druv.UI
 local Heard, Note, Object, Part, Place, Tap =
@@ -126,6 +126,43 @@ local function Shapes()
   scenario.Equal({IsCopied(), Place(token)}, {false, x, y}, "whether a copy is left, and the token's place")
 end
 
+local function Displays()
+  local news, line = Part("News/Line", UI.TextScroll), Part("News/Line", engine.UIRectangle)
+  news:InitRunText()
+  scenario.Wait(news.waitTime + 1)
+  scenario.Near(line.anchoredPosition.x, -news.scrollSpeed, "the way of the news", 4)
+  news:StopRunText()
+  scenario.Equal(line.anchoredPosition.x, 0, "the place of the news")
+
+  local notice = Part("Notice", engine.UIText)
+  for _, text in ipairs {{"Rain", "^Rain$"}, {"Rain, and in the evening a storm", "^Rain, .+…$"}} do
+    notice.text = text[1]
+    scenario.Frames(2)
+    scenario.Check(notice.text:find(text[2]), "the notice is cut when it is too long")
+    scenario.Near(engine.UIRectangle.Of(notice).size.x, notice.preferredWidth, "the notice's width")
+    scenario.Check(notice.preferredWidth <= 300, "the notice isn't too wide")
+  end
+
+  local medal = Part("Chest/Medal", UI.SpriteSwitcher)
+  local function Look() return Part("Chest/Medal", engine.UIImage).sprite.name end
+  local looks = {Look()}
+  for _, index in ipairs {1, 2, -1} do
+    medal:Switch(index)
+    looks[#looks + 1] = Look()
+  end
+  scenario.Equal(looks, {"coin", "star", "star", "star"}, "the medal's looks")
+  local pose = Part("Chest/Medal", UI.ImageSelectAnimation)
+  pose:Select()
+  scenario.Wait(0.2)
+  scenario.Near(medal.transform.localPosition, {0, 20}, "the place of the chosen medal")
+  scenario.Near(medal.transform.localScale, {2, 2}, "its scale")
+
+  Part("Ring", CS.CircleLayoutGroup):RefreshPosition()
+  for name, place in pairs {North = {0, -100}, East = {100, 0}, South = {0, 100}} do
+    scenario.Near(Object("Ring/" .. name).transform.localPosition, place, "the place of " .. name)
+  end
+end
+
 local function Chat()
   Part("Sign", CS.TMPLinkHandler).onLinkClick:AddListener(Note "sign")
   local x, y = Place(Object "Sign")
@@ -176,7 +213,7 @@ end
 return function()
   window.Make("ui/tour", Canvas().transform)
   window.Open()
-  for _, part in ipairs {Buttons, Scrolling, Handles, Shapes, Chat} do part() end
+  for _, part in ipairs {Buttons, Scrolling, Handles, Shapes, Displays, Chat} do part() end
   window.Close()
   scenario.Frames()
   Heard {"viewed"}  -- a handle that is disabled counts as left
