@@ -1,8 +1,11 @@
 // New versions reach the phone, and whatever happens on the way, the game is of one version.
 
+#include <algorithm>
 #include <filesystem>
+#include <functional>
 #include <optional>
 #include <random>
+#include <set>
 #include <string>
 
 #include <gmock/gmock.h>
@@ -11,6 +14,7 @@
 #include "engine/base/file.h"
 #include "engine/base/format.h"
 #include "engine/object/json.h"
+#include "pack/sources.h"
 
 namespace client {
 namespace {
@@ -148,6 +152,38 @@ TEST_F(UpdateScenario, ASavedListThatIsDamagedOrClearedIsMadeAnew) {
   }
   scenario.profile = OperatorsSay({{"p_clear_old_res_ver", "1"}});
   EXPECT_TRUE(Play("runs 1, upgrades, runs 2"));
+}
+
+TEST_F(UpdateScenario, EachStateFileMayBeCutEmptiedOrOverwritten) {
+  Release(1);
+  Release(2);
+  ReleaseLauncher(2);
+  ASSERT_TRUE(Play("upgrades, runs 2"));
+  for (const char* remark : {"[launch]", "damaged lines"}) {
+    scenario.allowedErrors.push_back(remark);
+  }
+  std::mt19937 random(13);
+  size_t damage = 0;
+  for (const fs::path& file : scenix::pack::ListFiles(scenario.Data())) {
+    if (!std::set<fs::path>{".json", ".txt", ".bytes"}.contains(file.extension())) continue;
+    std::string content = scenix::TryReadText(file).value();
+    switch (damage++ % 3) {
+      case 0:
+        content.resize(content.size() / 2);
+        break;
+      case 1:
+        content.clear();
+        break;
+      case 2:
+        std::ranges::generate(content, std::ref(random));
+        break;
+    }
+    SCOPED_TRACE(file.string() + " is damaged");
+    scenix::WriteFileAtomic(file, content);
+    ASSERT_TRUE(Play("runs, catches_up, runs 2"));
+  }
+  EXPECT_GE(damage, 9);
+  EXPECT_TRUE(Play("has_newest_launcher 2, runs 2"));
 }
 
 TEST_F(UpdateScenario, TheSampleDoesNotStartOverForAVersionThatItWillNotGet) {
