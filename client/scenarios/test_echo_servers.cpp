@@ -25,15 +25,16 @@ bool HasInput(int socket) {
   return poll(&wanted, 1, 2) > 0;
 }
 
-// One client's connection. Reading throws Error when it has ended.
+// One client's connection. Reading throws Error when it has ended, or is to end.
 struct Stream {
-  std::string Read(size_t size) const {
+  std::string Read(size_t size) {
     std::string bytes(size, 0);
     for (size_t done = 0; done < size;) {
       if (stop.stop_requested()) throw scenix::Error("the server ends");
       if (!HasInput(socket)) continue;
       const ssize_t got = recv(socket, bytes.data() + done, size - done, 0);
       if (got <= 0) throw scenix::Error("the client has hung up");
+      if ((total += got) > EchoServer::kMostBytes) throw scenix::Error("it has sent too much");
       done += got;
     }
     return bytes;
@@ -44,9 +45,10 @@ struct Stream {
 
   int socket;
   std::stop_token stop;
+  size_t total = 0;
 };
 
-void EchoFrames(const Stream& stream) {
+void EchoFrames(Stream stream) {
   for (;;) {
     const std::string head = stream.Read(2);
     const std::string payload = stream.Read((uint8_t(head[0]) | uint8_t(head[1]) << 8) & 0x7FFF);
@@ -55,7 +57,7 @@ void EchoFrames(const Stream& stream) {
   }
 }
 
-void EchoWebFrames(const Stream& stream) {
+void EchoWebFrames(Stream stream) {
   std::string greeting;
   while (!greeting.ends_with("\r\n\r\n")) greeting += stream.Read(1);
   const auto headers = scenix::HttpHead::Parse(greeting).headers;
@@ -78,7 +80,7 @@ void EchoWebFrames(const Stream& stream) {
   }
 }
 
-void ServeStreams(int listener, void (*serve)(const Stream&), std::stop_token stop) {
+void ServeStreams(int listener, void (*serve)(Stream), std::stop_token stop) {
   while (!stop.stop_requested()) {
     if (!HasInput(listener)) continue;
     const int socket = accept4(listener, nullptr, nullptr, SOCK_CLOEXEC);

@@ -44,14 +44,24 @@ local function TalkThroughTheBridge(address, port, kind)
     AwaitCode(Code.Success, "the answer to Connect")
   end
 
+  local function AwaitHangUp()
+    local code = scenario.Await(function() return table.remove(codes, 1) end)
+    scenario.Check(code == Code.Lost or code == Code.Error, "the script hears that the server has hung up")
+    scenario.Check(not net.isConnected, "the connection is gone")
+  end
+
   Connect()
   Exchange()
   heard = {}
   net:SendMessage(1, 2, 7, 501, Noise(40000) .. "bye", 0, 0)
-  local code = scenario.Await(function() return table.remove(codes, 1) end)
-  scenario.Check(code == Code.Lost or code == Code.Error, "the script hears that the server has hung up")
-  scenario.Check(not net.isConnected, "the connection is gone")
+  AwaitHangUp()
   scenario.Equal(#heard, 0, "the messages out of half an answer")
+  Connect()
+  Exchange()
+  heard = {}
+  local noise = Noise(40000)
+  for i = 1, 10 do net:SendMessage(1, 2, 7, 500 + i, noise, 0, 0) end  -- too much for the server
+  AwaitHangUp()
   Connect()
   Exchange()
   net:Disconnect()
