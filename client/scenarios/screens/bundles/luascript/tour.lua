@@ -49,6 +49,11 @@ local function Scrolling()
   -- The first of five steps only sets a drag off.
   for _, way in ipairs {{150, 50}, {50, 150}} do scenario.Drag(x, y, x + way[1], y + way[2], 5 * scenario.FRAME) end
   scenario.Equal({floors.anchoredPosition.y, pictures.anchoredPosition.x}, {120, 120}, "the views' places")
+  local books = Part("Hall/Floors/Shelf/Books", engine.UIRectangle)
+  x, y = Place(Object "Hall/Floors/Shelf")
+  scenario.Drag(x, y, x + 150, y, 5 * scenario.FRAME)
+  scenario.Drag(x, y, x, y + 100, 5 * scenario.FRAME)
+  scenario.Equal({floors.anchoredPosition.y, books.anchoredPosition.x}, {200, 120}, "the places of the floors and books")
 
   local strip = Part("Strip", UI.CScrollRect)
   strip.onBeginDrag, strip.onEndDrag = Note "turns", Note "turned"
@@ -108,10 +113,17 @@ local function Handles()
 end
 
 local function Shapes()
-  for _, name in ipairs {"Ground", "Hill"} do Part(name, CS.PointClick).Onclick = Note(name) end
+  for _, name in ipairs {"Ground", "Hill", "Yard", "Gap/Wall"} do Part(name, CS.PointClick).Onclick = Note(name) end
   local x, y = Place(Object "Hill")
   for _, at in ipairs {{0, 0}, {-90, 90}, {-90, -90}} do scenario.Tap(x + at[1], y + at[2]) end
   Heard {"Hill", "Ground", "Hill"}
+  x, y = Place(Object "Yard")
+  scenario.Tap(x, y)
+  scenario.Tap(x + 80, y)
+  Heard {"Yard", "Gap/Wall"}
+  local IsOver = CS.Druv.UI.ClickIsOverUI.Instance
+  scenario.Check(IsOver:IsPointerOverUIObject {x, y}, "the yard is in the window")
+  scenario.Check(not IsOver:IsPointerOverUIObject {600, 600}, "the rest of the screen is free")
 
   local token, slot = Part("Token", UI.DraggableImage), Part("Slot", UI.DropZone)
   local function IsCopied() return engine.SceneObject.Find "Token_drag_replace" ~= nil end
@@ -134,6 +146,11 @@ local function Displays()
   news:StopRunText()
   scenario.Equal(line.anchoredPosition.x, 0, "the place of the news")
 
+  local tale = Part("Wanderer/Tale", engine.UIRectangle)
+  tale.sceneObject:SetActive(true)
+  scenario.Wait(1.8)  -- it rests for 0.8 of them
+  scenario.Near(tale.anchoredPosition.x, 100 - UI.FlowText.c_moveSpeed, "the way of the tale", 3)
+
   local notice = Part("Notice", engine.UIText)
   for _, text in ipairs {{"Rain", "^Rain$"}, {"Rain, and in the evening a storm", "^Rain, .+…$"}} do
     notice.text = text[1]
@@ -142,6 +159,11 @@ local function Displays()
     scenario.Near(engine.UIRectangle.Of(notice).size.x, notice.preferredWidth, "the notice's width")
     scenario.Check(notice.preferredWidth <= 300, "the notice isn't too wide")
   end
+
+  local album = scenario.Load "ui/album"
+  scenario.Equal(album:GetSpriteCount(), 2, "the album's pictures, each once")
+  scenario.Equal(album:GetSpriteByName "coin", album:GetSpriteByIndex(1), "the coin's picture")
+  scenario.Equal(album:GetSpriteByName "shield", nil, "a missing picture")
 
   local medal = Part("Chest/Medal", UI.SpriteSwitcher)
   local function Look() return Part("Chest/Medal", engine.UIImage).sprite.name end
@@ -185,6 +207,8 @@ local function Chat()
   scenario.Equal(Box(), {900, 144}, "the box above the keyboard")
   field:Type(("a"):rep(70))
   scenario.Equal(Box(), {900, 192}, "the box of three lines")
+  Part("Chat/Box", CS.EmojiInputTMP):SetText("[&ej_5]", false)
+  scenario.Equal(field.text, [[<sprite name="tmp_bq3_5" anim=5,8,6>]], "the emoji in the field")
   Keyboard.SetText "Well done \u{1F44D}"
   Keyboard.InsertEmoji "smile"
   local message = Keyboard.GetTMPFormattedText()
