@@ -31,7 +31,7 @@ TEST(MiniGamesScenario, ACasualGameIsPlayedTwice) {
   ExpectTwoPlays("squad_story", 4);
 }
 
-TEST(MiniGamesScenario, BothArePlayedInOneProcessBeforeAndAfterARestart) {
+TEST(MiniGamesScenario, BothArePlayedInOneProcessAndAfterARestartInTheirMiddle) {
   EXPECT_TRUE(Scenario("minigames").Play({{"story", "arcade_story"}}));
 }
 

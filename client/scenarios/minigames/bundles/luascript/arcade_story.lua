@@ -1,11 +1,23 @@
--- Both mini-games one after the other, before and after a restart.
+-- Both mini-games one after the other. Then the game starts over in the middle of each, and it is played
+-- again.
 local scenario = require "scenario"
 
+local GAMES = {"orchard_story", "squad_story"}
+
+local function StartOverIn(name)
+  require("host").Begun = function()
+    scenario.Wait(0.2)
+    scenario.Restart()
+    error("left", 0)
+  end
+  local _, reason = pcall(require(name))
+  scenario.Equal(reason, "left", "why the play is over")
+end
+
 return function()
-  for round = 1, 2 do
-    require "orchard_story"()
-    require "squad_story"()
-    require "orchard_story"()
-    if round == 1 then scenario.Restart() end
+  for _, name in ipairs(GAMES) do require(name)() end
+  for _, name in ipairs(GAMES) do
+    StartOverIn(name)
+    require(name)()
   end
 end

@@ -3,7 +3,7 @@ local scenario = require "scenario"
 local engine, Preload = CS.scenix, CS.MiniGame.Preload
 local GAME_STATE = CS.zerk.GAME_STATE
 
-local host = {}
+local host = {Begun = function() end}  -- called when a game has begun
 
 -- `game` has Begin(load, send), which runs in the story and returns when all is loaded, and Close.
 function host.Play(game)
@@ -30,6 +30,7 @@ function host.Play(game)
   scenario.Await(function() return opening end)
   scenario.Equal(opening.level, 1, "the level")
   game.Begin(opening.load, opening.send)
+  host.Begun()
   state = GAME_STATE.PLAYING
   scenario.Until(function() return isOver end)
   scenario.Frames()
