@@ -19,7 +19,7 @@ local function Messages(longest)
   return messages
 end
 
-local function TalkThroughTheBridge(address, port, kind)
+local function TalkThroughTheBridge(address, port, kind, isCutOff)
   local net = CS.scenix.SceneObject.Create("Net"):AddComponent(Net)
   local codes, heard, inFrame = {}, {}, {}
   net:RegistMessageFunction(function(source, destination, module, action, _, body)
@@ -64,6 +64,11 @@ local function TalkThroughTheBridge(address, port, kind)
   AwaitHangUp()
   Connect()
   Exchange()
+  if isCutOff then
+    heard = {}
+    net:SendMessage(1, 2, 7, 501, noise, 0, 0)
+    return scenario.Restart()
+  end
   net:Disconnect()
   CS.scenix.Object.Destroy(net.sceneObject)
 end
@@ -108,10 +113,9 @@ return function()
   for _, line in ipairs{"WebSocket 断开连接", "关闭WebSocket", "Close socket", "OnConnectError error:"} do
     scenario.ExpectError(line)
   end
-  for round = 1, 2 do
-    TalkThroughTheBridge("127.0.0.1", Port "tcp", Type.Connect_Type_TCP)
-    TalkThroughTheBridge("ws://127.0.0.1", Port "web", Type.Connect_Type_Web)
+  for _, isCutOff in ipairs {true, false} do  -- by a restart; the server is free for the next client
+    TalkThroughTheBridge("127.0.0.1", Port "tcp", Type.Connect_Type_TCP, isCutOff)
+    TalkThroughTheBridge("ws://127.0.0.1", Port "web", Type.Connect_Type_Web, isCutOff)
     TalkOverUdp()
-    if round == 1 then scenario.Restart() end
   end
 end
