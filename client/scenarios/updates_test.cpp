@@ -106,6 +106,11 @@ TEST_F(UpdateScenario, AReleaseMayComeWhileTheGameRuns) {
   EXPECT_TRUE(run.Finish());
 }
 
+TEST_F(UpdateScenario, TheFirstStartNeedsNoServer) {
+  Release(1);
+  EXPECT_TRUE(PlayWithoutServer("has_launcher 1, restarts, has_launcher 1"));
+}
+
 TEST_F(UpdateScenario, ANewerLauncherIsFetchedOnceAndStaysWithoutAServer) {
   Release(1);
   for (const int version : {2, 3}) {
