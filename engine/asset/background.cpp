@@ -44,11 +44,13 @@ class Workers {
   }
 
   void Run(std::function<void()> read, std::function<void()> finish) {
+    bool isAnyIdle;  // waking nobody is a system call too
     {
       std::lock_guard lock(mutex_);
       waiting_.push_back({std::move(read), std::move(finish)});
+      isAnyIdle = idle_ > 0;
     }
-    wake_.notify_one();
+    if (isAnyIdle) wake_.notify_one();
   }
 
  private:
@@ -59,7 +61,7 @@ class Workers {
 
   void Work(const std::stop_token& stop) {
     std::unique_lock lock(mutex_);
-    while (wake_.wait(lock, stop, [this] { return !waiting_.empty(); })) {
+    while (WaitForLoad(lock, stop)) {
       Load load = std::move(waiting_.front());
       waiting_.pop_front();
       const int resets = resets_;
@@ -69,6 +71,13 @@ class Workers {
       lock.lock();
       if (resets == resets_) ready_.push_back(std::move(load.finish));
     }
+  }
+
+  bool WaitForLoad(std::unique_lock<std::mutex>& lock, const std::stop_token& stop) {
+    ++idle_;
+    const bool isThere = wake_.wait(lock, stop, [this] { return !waiting_.empty(); });
+    --idle_;
+    return isThere;
   }
 
   void Reset() {
@@ -98,6 +107,7 @@ class Workers {
   std::deque<Load> waiting_;
   std::deque<std::function<void()>> ready_;
   int resets_ = 0;
+  int idle_ = 0;
   std::vector<std::jthread> threads_;
 };
 

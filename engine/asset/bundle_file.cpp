@@ -30,15 +30,15 @@ uint32_t Checksum(std::span<const uint8_t> bytes, uint32_t before = 0) {
 class BundleFile::Pieces {
  public:
   Pieces(const ByteSource& source, uint64_t together)
-      : source_(source), first_(std::min(source.GetSize(), together)) {
-    source_.Read(0, first_);
+      : source_(source),
+        firstSize_(std::min(source.GetSize(), together)),
+        first_(std::make_unique_for_overwrite<uint8_t[]>(firstSize_)) {
+    source_.Read(0, {first_.get(), firstSize_});
   }
 
   // Good until the next call.
   std::span<const uint8_t> Get(uint64_t offset, uint64_t size) {
-    if (offset <= first_.size() && size <= first_.size() - offset) {
-      return std::span(first_).subspan(offset, size);
-    }
+    if (offset <= firstSize_ && size <= firstSize_ - offset) return {&first_[offset], size};
     piece_.resize(size);
     source_.Read(offset, piece_);
     return piece_;
@@ -46,7 +46,8 @@ class BundleFile::Pieces {
 
  private:
   const ByteSource& source_;
-  Bytes first_;
+  const uint64_t firstSize_;
+  const std::unique_ptr<uint8_t[]> first_;
   Bytes piece_;
 };
 

@@ -116,18 +116,15 @@ uint64_t FileReader::GetSize() const {
   return static_cast<uint64_t>(info.st_size);
 }
 
-void FileReader::Seek(uint64_t offset) {
-  if (lseek(fd_, static_cast<off_t>(offset), SEEK_SET) < 0) ThrowSystemError("read", path_);
-}
-
 size_t FileReader::Read(std::span<uint8_t> buffer) {
   size_t used = 0;
   while (used < buffer.size()) {
-    const ssize_t got = read(fd_, buffer.data() + used, buffer.size() - used);
+    const ssize_t got = pread(fd_, buffer.data() + used, buffer.size() - used, offset_);
     if (got < 0 && errno == EINTR) continue;
     if (got < 0) ThrowSystemError("read", path_);
     if (got == 0) break;
     used += static_cast<size_t>(got);
+    offset_ += got;
   }
   return used;
 }

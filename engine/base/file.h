@@ -28,7 +28,7 @@ class FileReader {
   FileReader& operator=(const FileReader&) = delete;
 
   uint64_t GetSize() const;
-  void Seek(uint64_t offset);  // from the file's beginning
+  void Seek(uint64_t offset) noexcept { offset_ = static_cast<int64_t>(offset); }
   // Fills `buffer` with what comes next and gives the number of bytes; fewer only at the file's
   // end.
   size_t Read(std::span<uint8_t> buffer);
@@ -36,6 +36,7 @@ class FileReader {
  private:
   std::filesystem::path path_;
   int fd_;
+  int64_t offset_ = 0;  // where the next read begins
 };
 
 // Replaces the whole file, making its folder when missing. Readers and a crash at any moment see

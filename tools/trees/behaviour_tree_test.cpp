@@ -60,9 +60,9 @@ TEST_F(BehaviourTreeTest, TasksDecideHowATreeEnds) {
     Plant<global::Test>(script);
     TestScreen::Step();
     EXPECT_EQ(tree->GetStatus(), status) << script;
-    EXPECT_EQ(log.Take().size(), 2u);
+    EXPECT_THAT(log.Take(), testing::SizeIs(2));
     TestScreen::Step();  // one that has ended starts again
-    EXPECT_EQ(log.Take().size(), status == Status::Running ? 1u : 2u);
+    EXPECT_THAT(log.Take(), testing::SizeIs(status == Status::Running ? 1 : 2));
     DestroyImmediate(tree);
   }
 }
