@@ -69,6 +69,7 @@ void AssetBundleManager::SaveFile(const std::string& path, const scenix::Bytes& 
   Log::Info("SaveFile:" + path);
   const auto lock = LockOf(path);
   std::lock_guard guard(*lock);
+  scenix::MakeRoomForFile(path);
   scenix::WriteFileAtomic(path, bytes);
   std::error_code ignored;
   fs::remove(path + "backup", ignored);

@@ -5,6 +5,7 @@
 #include <utility>
 
 #include "core/logging/trace_log.h"
+#include "engine/base/file.h"
 #include "engine/base/log.h"
 #include "engine/device/device.h"
 #include "engine/object/register.h"
@@ -25,6 +26,7 @@ std::string Normalise(const std::string& path) {
 }
 
 void Delete(const std::string& path) {
+  scenix::MakeRoomForFile(path);
   std::filesystem::remove(path);
 }
 

@@ -242,6 +242,7 @@ void M::SaveHashJsonFileSafely(const std::string& path, const std::string& conte
       throw scenix::Error("SaveHashJsonFileSafely parse verify exception: " + path +
                           ": SaveHashJsonFileSafely parse verify failed: " + path);
     }
+    scenix::MakeRoomForFile(path);
     fs::rename(temp, path);
   } catch (...) {
     fs::remove(temp, ignored);

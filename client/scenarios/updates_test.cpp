@@ -7,6 +7,8 @@
 #include <random>
 #include <set>
 #include <string>
+#include <utility>
+#include <vector>
 
 #include <gmock/gmock.h>
 
@@ -188,6 +190,23 @@ TEST_F(UpdateScenario, EachStateFileMayBeCutEmptiedOrOverwritten) {
     ASSERT_TRUE(Play("runs, catches_up, runs 2"));
   }
   EXPECT_GE(damage, 9);
+  EXPECT_TRUE(Play("has_newest_launcher 2, runs 2"));
+}
+
+TEST_F(UpdateScenario, AFolderThatLiesWhereAFileBelongsMakesRoom) {
+  Release(1);
+  Release(2);
+  ReleaseLauncher(2);
+  const std::string steps = "has_newest_launcher 2, catches_up, runs 2";
+  ASSERT_TRUE(Play(steps));
+  for (const fs::path& file : scenix::pack::ListFiles(scenario.Data())) {
+    if (file.extension() == ".log" || file.filename() == "preferences.txt") continue;
+    fs::remove(file);
+    fs::create_directories(file / "folder");
+  }
+  const std::vector<std::string> usual = std::exchange(scenario.allowedErrors, {""});
+  ASSERT_TRUE(Play(steps));
+  scenario.allowedErrors = usual;
   EXPECT_TRUE(Play("has_newest_launcher 2, runs 2"));
 }
 

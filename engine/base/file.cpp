@@ -157,6 +157,14 @@ void WriteFileAtomic(const std::filesystem::path& path, std::string_view content
                   std::span(reinterpret_cast<const uint8_t*>(content.data()), content.size()));
 }
 
+void MakeRoomForFile(const std::filesystem::path& path) {
+  std::error_code ignored;  // writing tells the reason
+  if (std::filesystem::symlink_status(path, ignored).type() ==
+      std::filesystem::file_type::directory) {
+    std::filesystem::remove_all(path, ignored);
+  }
+}
+
 std::string_view WhyOutside(std::string_view name) noexcept {
   if (name.empty()) return "it is empty";
   if (name.find('\0') != std::string_view::npos) return "it has a zero byte";

@@ -45,6 +45,9 @@ class FileReader {
 void WriteFileAtomic(const std::filesystem::path& path, std::span<const uint8_t> content);
 void WriteFileAtomic(const std::filesystem::path& path, std::string_view content);
 
+// A folder that lies where a file of the caller's own belongs ends: no file could replace it.
+void MakeRoomForFile(const std::filesystem::path& path);
+
 // `root`/`name` for a name that came from outside. Throws Error when the name is empty or absolute,
 // has a ".." step or a zero byte: what it names would not lie inside root.
 std::filesystem::path JoinInside(const std::filesystem::path& root, std::string_view name);

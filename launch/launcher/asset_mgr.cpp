@@ -63,8 +63,9 @@ void AssetMgrBase::Update() {
 
 void AssetMgrBase::UpdateSaveFile() {
   isSaveFileDirty = false;
-  scenix::WriteFileAtomic(InPersistentRoot(SAVE_FILES_NAME),
-                          Utils::ToJson(scenix::ToValue(saveConfig)));
+  const fs::path path = InPersistentRoot(SAVE_FILES_NAME);
+  scenix::MakeRoomForFile(path);
+  scenix::WriteFileAtomic(path, Utils::ToJson(scenix::ToValue(saveConfig)));
 }
 
 void AssetMgrBase::AddSaveFile(const std::string& relativePath) {
@@ -115,7 +116,9 @@ void AssetMgrBase::ValidPath(const std::string& path) {
 }
 
 void AssetMgrBase::SaveFile(const scenix::Bytes& data, const std::string& relativePath) try {
-  scenix::WriteFileAtomic(InPersistentRoot(relativePath), data);
+  const fs::path path = InPersistentRoot(relativePath);
+  scenix::MakeRoomForFile(path);
+  scenix::WriteFileAtomic(path, data);
   AddSaveFile(relativePath);
 } catch (const std::exception& error) {
   Log::LogError(error.what());

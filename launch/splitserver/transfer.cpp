@@ -2,6 +2,7 @@
 
 #include <filesystem>
 
+#include "engine/base/file.h"
 #include "engine/frame/time.h"
 #include "launch/fetch/documents.h"
 #include "net/dns/dns_api.h"
@@ -86,10 +87,12 @@ bool Transfer::Conclude(bool isGood) {
   std::lock_guard lock(mutex_);
   isGood = isGood && !isTooLong_;
   if (IsCancelled()) return isGood;
-  if (!isGood)
+  if (!isGood) {
     fs::remove(task->savePath);
-  else if (!task->finalSavePath.empty())
+  } else if (!task->finalSavePath.empty()) {
+    scenix::MakeRoomForFile(task->finalSavePath);
     fs::rename(task->savePath, task->finalSavePath);
+  }
   return isGood;
 }
 
