@@ -144,6 +144,7 @@ void EncryptResourceWorker::SetDecryptor(DecryptorHandler handler) {
 }
 
 void EncryptResourceWorker::CleanupStaticVariables() {
+  Close();
   SetDecryptor(nullptr);
   StaticVariableCleanupManager::UnregisterCleanupTarget(this);  // the next start has its own
 }

@@ -1,5 +1,6 @@
 #include "assets/bundles/encrypt_resource_worker.h"
 
+#include <atomic>
 #include <chrono>
 #include <memory>
 #include <string>
@@ -70,6 +71,24 @@ TEST_F(ResourceWorker, DecryptsWhatItReadsOrIsGiven) {
   EXPECT_EQ(Read(0, (folder_ / "saved").string(), true)->TakeBytes(),
             (Bytes{'b', 'u', 'n', 'd', 'l', 'e', 0}));
   EXPECT_EQ(Read(0, "no file", true, {7})->TakeBytes().back(), 7);
+}
+
+// Else a bundle that is just being read fails for want of the decryptor.
+TEST_F(ResourceWorker, EndsWithTheGameBeforeItsDecryptor) {
+  std::atomic<bool> hasBegun = false;
+  EncryptResourceWorker::SetDecryptor([&](const Bytes& content, const std::string&) {
+    hasBegun = true;
+    hasBegun.notify_one();
+    std::this_thread::sleep_for(std::chrono::milliseconds(20));
+    return content;
+  });
+  const auto worker = workers_.emplace_back(EncryptResourceWorker::Start(0));
+  const auto request = std::make_shared<EncryptResourceLoader>("bundle", "", true);
+  request->SetBytes(kTen);
+  worker->RequestLoad(request);
+  hasBegun.wait(false);
+  worker->CleanupStaticVariables();
+  EXPECT_TRUE(request->IsDone());
 }
 
 TEST_F(ResourceWorker, TellsWhatFailed) {
