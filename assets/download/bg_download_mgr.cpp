@@ -106,8 +106,8 @@ std::shared_ptr<BgDownloadMgr::DownloadData> BgDownloadMgr::RequestObj(
     return refuse(LogLevel::Warning, "Request BackgroundDownload fs == null" + assetbundleName);
   }
 
-  const Data data = Prepare(assetbundleName, assetbundleName, url, path, stream);
-  data->Crc = remote->GetCheckSum(assetbundleName);
+  const Data data = Prepare(assetbundleName, assetbundleName, url, path, stream,
+                            remote->GetCheckSum(assetbundleName));
   data->recLength = remote->GetSize(assetbundleName);
   return data;
 }
@@ -142,8 +142,8 @@ void BgDownloadMgr::RequestWithSavePath(const std::string& savePath, const std::
     return;
   }
   const std::string label = Format("{0}, abName:{1}, downloadUrl:{2}", savePath, abName, url);
-  const Data data = Prepare(savePath, label, url, savePath, stream);
-  data->Crc = hashRemote ? hashRemote->GetCheckSum(abName) : 0;
+  const Data data = Prepare(savePath, label, url, savePath, stream,
+                            hashRemote ? hashRemote->GetCheckSum(abName) : 0);
   data->recLength = hashRemote ? hashRemote->GetSize(abName) : -1;
   data->IsSaveCachingHash = isSaveCachingHash;
   data->Start();
@@ -157,14 +157,14 @@ std::shared_ptr<BgDownloadMgr::DownloadData> BgDownloadMgr::RequestUrl(
     OnDownloadTaskCancle(url);
     return nullptr;
   }
-  return Prepare(url, url, url, fullPath, stream);
+  return Prepare(url, url, url, fullPath, stream, 0);
 }
 
 // A stored part is asked for again from its last byte on, so that a whole file isn't asked for what
 // lies behind its end.
 BgDownloadMgr::Data BgDownloadMgr::Prepare(const std::string& name, const std::string& label,
                                            const std::string& url, const std::string& path,
-                                           const std::shared_ptr<FileStream>& stream) {
+                                           const std::shared_ptr<FileStream>& stream, int64_t crc) {
   bool isKnown = false;
   if (downloadList.TryGetValue(name, isKnown) && isKnown) {
     Log::Warning("downloadList ContainsKey:{0}", label);
@@ -174,7 +174,10 @@ BgDownloadMgr::Data BgDownloadMgr::Prepare(const std::string& name, const std::s
   const auto data = std::make_shared<DownloadData>();
   data->mTask = DownloadMgr::Instance()->ReqTask(url, "", shared_from_this(),
                                                  std::max<int64_t>(length - 1, 0), -1);
+  // An unchecked file has the time of the server's, so that parts of two editions never mix.
+  if (crc == 0 && length > 0) data->mTask->WantedChangeTime = stream->GetChangeTime();
   data->Taskid = data->mTask->ID;
+  data->Crc = crc;
   data->Url = url;
   data->FullPath = path;
   data->DataFs = stream;
@@ -215,6 +218,7 @@ void BgDownloadMgr::OnDataStream(const std::shared_ptr<Task>& task, const scenix
     if (data->Length == 0) BeginFile(*task, *data);
     data->DataFs->Write(task->StartPos + task->Length - length, bytes.data(), length);
     data->Offset += length;
+    if (data->Crc == 0 && task->ChangeTime != 0) data->DataFs->SetChangeTime(task->ChangeTime);
   } catch (const std::exception& error) {
     Log::Error("BackgroundHttpError OnDataStream:taskid:{0},url:{1},mOffset:{2},length:{3},e:{4}",
                task->ID, data->Url, data->GetOffset(), length, error.what());

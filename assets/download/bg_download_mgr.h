@@ -97,7 +97,7 @@ class BgDownloadMgr : public DownloadHandler,
   enum class Ending { Keep, DeleteFile };
 
   Data Prepare(const std::string& name, const std::string& label, const std::string& url,
-               const std::string& path, const std::shared_ptr<FileStream>& stream);
+               const std::string& path, const std::shared_ptr<FileStream>& stream, int64_t crc);
   static void BeginFile(const Task& task, DownloadData& data);
   static std::string FindFault(const Task& task, DownloadData& data);
   bool End(const DownloadData& data, Ending ending);

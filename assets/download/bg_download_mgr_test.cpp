@@ -233,6 +233,25 @@ TEST_F(BgDownloadMgrTest, UncheckedFilesAreRightToo) {
   }
 }
 
+TEST_F(BgDownloadMgrTest, AnUncheckedFileThatHasChangedIsFetchedWhole) {
+  TestNginx server(folder_ / "nginx");
+  const std::filesystem::path original = folder_ / "nginx/files/news";
+  const std::string path = folder_ / "data/news";
+  auto time = std::filesystem::file_time_type::clock::now();
+  for (const char* text : {"Monday: sunny", "Tuesday: rain, and a lot of it", "dry"}) {
+    scenix::WriteFileAtomic(original, std::string_view(text));
+    std::filesystem::last_write_time(original, time -= std::chrono::hours(1));
+    for (int round = 1; round <= 2; ++round) {
+      Manager().RequestUrl(server.GetHttpUrl() + "news", path)->Start();
+      EXPECT_THAT(WaitForEvent(), testing::StartsWith("finish "));
+      EXPECT_EQ(scenix::TryReadText(path), text);
+    }
+  }
+  server.Stop();
+  EXPECT_THAT(*scenix::TryReadText(folder_ / "nginx/sent.log"),
+              HasSubstr("/news 13\n/news 1\n/news 30\n/news 1\n/news 3\n/news 1\n"));
+}
+
 TEST_F(BgDownloadMgrTest, AFailedWriteIsAnErrorAndTheFileIsResumed) {
   const scenix::LogRecorder log;
   rlimit before;

@@ -37,6 +37,19 @@ void FileStream::SetLength(int64_t length) {
   if (ftruncate(GetDescriptor(), length) != 0) ThrowError("cut");
 }
 
+int64_t FileStream::GetChangeTime() const {
+  std::lock_guard lock(mutex_);
+  struct stat info {};
+  if (fstat(GetDescriptor(), &info) != 0) ThrowError("measure");
+  return info.st_mtime;
+}
+
+void FileStream::SetChangeTime(int64_t seconds) {
+  std::lock_guard lock(mutex_);
+  const timespec times[] = {{0, UTIME_OMIT}, {seconds, 0}};
+  if (futimens(GetDescriptor(), times) != 0) ThrowError("date");
+}
+
 int FileStream::Read(int64_t position, uint8_t* buffer, int size) const {
   std::lock_guard lock(mutex_);
   for (;;) {

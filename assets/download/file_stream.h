@@ -19,6 +19,8 @@ class FileStream {
   const std::string& GetName() const noexcept { return path_; }
   int64_t GetLength() const;
   void SetLength(int64_t length);
+  int64_t GetChangeTime() const;  // in seconds since 1970
+  void SetChangeTime(int64_t seconds);
   int Read(int64_t position, uint8_t* buffer, int size) const;  // 0 at the end
   void Write(int64_t position, const uint8_t* data, int size);
   bool CanWrite() const;

@@ -3,6 +3,7 @@
 #include <charconv>
 #include <cstdio>
 #include <cstring>
+#include <ctime>
 #include <vector>
 
 #include <fmt/core.h>
@@ -26,6 +27,21 @@ int64_t ToNumber(std::string_view text, std::string_view line) {
     throw scenix::Error(fmt::format("no count in \"{}\"", scenix::Trim(line)));
   }
   return number;
+}
+
+constexpr char kTimeFormat[] = "%a, %d %b %Y %H:%M:%S GMT";
+
+int64_t ReadTime(std::string_view text) {
+  std::tm time{};
+  const std::string trimmed(scenix::Trim(text));
+  return strptime(trimmed.c_str(), kTimeFormat, &time) == nullptr ? 0 : timegm(&time);
+}
+
+std::string WriteTime(std::time_t seconds) {
+  std::tm time{};
+  gmtime_r(&seconds, &time);
+  char text[64];
+  return {text, std::strftime(text, sizeof text, kTimeFormat, &time)};
 }
 
 // "bytes 99-199/500"; a length that the server doesn't know is "*".
@@ -67,6 +83,9 @@ std::string HttpUtil::BuildHeaders(const Uri& uri, const std::shared_ptr<Task>& 
   head += scenix::Given(task).StartPos > task->EndPos
               ? fmt::format("Range:bytes={}-\r\n", task->GetStartPos())
               : fmt::format("Range:bytes={}-{}\r\n", task->GetStartPos(), task->EndPos);
+  if (task->WantedChangeTime != 0) {
+    head += "If-Range: " + WriteTime(task->WantedChangeTime) + "\r\n";
+  }
   head += "\r\n";
   return head;
 }
@@ -101,6 +120,8 @@ void HttpUtil::SetThisHeaders(std::string_view headText, scenix::InOut<HttpHeade
     httpHeader.HasContentLength = true;
   } else if (lower.starts_with("transfer-encoding:")) {
     httpHeader.IsChunk = scenix::Trim(lower).ends_with("chunked");
+  } else if (lower.starts_with("last-modified:")) {
+    httpHeader.LastModified = ReadTime(valueOf("last-modified:"));
   } else if (lower.starts_with("content-range:")) {
     ReadRange(valueOf("content-range:"), httpHeader);
   }
@@ -123,6 +144,7 @@ WEB_REQ_CODE HttpUtil::AcceptHead(const HttpHeader& httpHeader, const std::share
     return WEB_REQ_CODE::HeadError;
   }
   scenix::Given(task).Size = httpHeader.ContentLength;
+  task->ChangeTime = httpHeader.LastModified;
   if (status == 200) task->StartPos = 0;  // the server doesn't do ranges and sends the whole file
   return WEB_REQ_CODE::Success;
 }

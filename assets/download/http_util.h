@@ -22,7 +22,8 @@ struct HttpHeader {
   int64_t ContentLength = 0;
   bool HasContentLength = false;
   bool IsChunk = false;
-  std::string Cookies;  // the "Set-Cookie:" lines, each with its line end
+  int64_t LastModified = 0;  // in seconds since 1970; 0: not told
+  std::string Cookies;       // the "Set-Cookie:" lines, each with its line end
   // Of a partial answer: the first and last byte sent, and the whole file's length; -1: not told.
   int64_t RangeStart = -1;
   int64_t RangeEnd = -1;

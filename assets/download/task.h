@@ -48,6 +48,9 @@ struct Task {
   std::shared_ptr<DownloadHandler> Handler;
   std::atomic<TASK_STATE> State = TASK_STATE::Ready;
   std::atomic<int64_t> Status = 0;  // the HTTP status of the answer; 0 until its head has been read
+  // When the server's file was last changed, in seconds since 1970; 0 when it doesn't tell.
+  std::atomic<int64_t> ChangeTime = 0;
+  int64_t WantedChangeTime = 0;  // a file of any other time is sent whole; 0: it doesn't matter
 
   int64_t GetSize() const;
   int64_t GetLength() const;
