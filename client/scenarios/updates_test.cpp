@@ -207,6 +207,7 @@ TEST_F(UpdateScenario, AFolderThatLiesWhereAFileBelongsMakesRoom) {
   const std::vector<std::string> usual = std::exchange(scenario.allowedErrors, {""});
   ASSERT_TRUE(Play(steps));
   scenario.allowedErrors = usual;
+  scenario.allowedErrors.push_back("ncfiles.txt");  // it is saved every few seconds
   EXPECT_TRUE(Play("has_newest_launcher 2, runs 2"));
 }
 

@@ -15,9 +15,9 @@ namespace Druv::Script {
 template <class T>
 class Singleton : public scenix::Component {
  public:
-  // Absent only when it has ended while the application quits.
+  // Absent only when it has ended, or was never used, before the application ends.
   static scenix::Ref<T> Instance() {
-    if (_instance || scenix::FrameLoop::IsQuitting()) return _instance;
+    if (_instance || scenix::FrameLoop::HasEnded()) return _instance;
     _instance = scenix::SceneObject::FindComponent<T>();
     if (!_instance) {
       const auto object = scenix::SceneObject::Create(scenix::ClassOf<T>().GetFullName());

@@ -28,6 +28,7 @@ constexpr int kMostPhysicsSteps = 16;
 
 std::atomic<bool> quitting{false};
 static_assert(std::atomic<bool>::is_always_lock_free, "Quit is called from signal handlers");
+bool ended = false;
 int target_rate = -1;
 double physics_backlog = 0;  // game time that no physics step has covered yet
 bool inside_frame = false;
@@ -102,6 +103,7 @@ void FrameLoop::Step(double seconds) {
 void FrameLoop::Run(int64_t frames) {
   using Clock = std::chrono::steady_clock;
   const QuitSignals signals;
+  ended = false;
   const auto period = [] {
     const int rate = target_rate > 0 ? target_rate : kPlatformRate;
     const double seconds = FixedStep::GetSeconds() > 0 ? FixedStep::kShortestFrame : 1.0 / rate;
@@ -117,6 +119,7 @@ void FrameLoop::Run(int64_t frames) {
     if (isFixed != std::exchange(wasFixed, isFixed)) Time::SetManual(isFixed);
     Step(isFixed ? FixedStep::GetSeconds() : spent);
   }
+  ended = true;
   RaiseGuarded(Quitting());
 }
 
@@ -125,6 +128,9 @@ void FrameLoop::Quit() noexcept {
 }
 bool FrameLoop::IsQuitting() noexcept {
   return quitting;
+}
+bool FrameLoop::HasEnded() noexcept {
+  return ended;
 }
 
 int FrameLoop::GetTargetRate() noexcept {
@@ -173,7 +179,7 @@ void FrameLoop::Reset() {
   physics_backlog = 0;
   target_rate = -1;
   FixedStep::SetSeconds(0);
-  quitting = false;
+  quitting = ended = false;
 }
 
 const auto kFrameLoop =

@@ -19,6 +19,7 @@ class FrameLoop {
   static void Run(int64_t frames = 0);
   static void Quit() noexcept;  // any thread, also from a signal handler
   static bool IsQuitting() noexcept;
+  static bool HasEnded() noexcept;  // Run is over, or raises Quitting; until Reset
 
   // Frames a second; -1, as at start: the platform's own, 30.
   static int GetTargetRate() noexcept;

@@ -114,7 +114,7 @@ TYPED_TEST(Download, EachFailureHasItsCodeAndLeavesNothingThatWouldSpoilTheNextT
     EXPECT_EQ(this->request->ErrorCode, 0);  // disposed
   }
   this->Misbehave(nullptr);
-  fs::create_directories(this->task->finalSavePath + "/in the way");
+  this->task->finalSavePath += "/no folder";
   EXPECT_EQ(this->Fetch(), -121);
   this->task->savePath = "no folder";
   EXPECT_EQ(this->Fetch(), -131);

@@ -1,4 +1,5 @@
 #include "engine/device/preferences.h"
+#include "engine/frame/dispatcher.h"
 #include "engine/frame/frame_loop.h"
 #include "net/requests/http_utils.h"
 #include "net/requests/http_utils_with_dns.h"
@@ -199,6 +200,21 @@ TEST_F(Requests, ARestartEndsRequestsSilentlyAndTheClientsAreMadeAgain) {
   EXPECT_EQ(Ask(R"(CS.Druv.Script.HttpUtilsWithDNS.Instance:StartScenixCoroutine(
                      CS.Druv.Base.WWW(url, 30), function() note("done") end))"),
             "done");
+}
+
+// The game may begin in the frame in which the phone ends it.
+TEST_F(Requests, ThereIsAnHttpClientUntilTheLastFrameIsOver) {
+  const auto end = [] { scenix::DestroyImmediate(HttpUtils::Instance()->GetSceneObject()); };
+  end();
+  bool isThere = false;
+  scenix::Dispatcher::Post([&] {
+    scenix::FrameLoop::Quit();
+    isThere = static_cast<bool>(HttpUtils::Instance());
+  });
+  scenix::FrameLoop::Run();
+  EXPECT_TRUE(isThere);
+  if (isThere) end();
+  EXPECT_FALSE(HttpUtils::Instance());
 }
 
 }  // namespace
