@@ -1,3 +1,4 @@
+#include <algorithm>
 #include <atomic>
 #include <filesystem>
 #include <string>
@@ -12,6 +13,7 @@
 #include "engine/asset/byte_source.h"
 #include "engine/base/file.h"
 #include "engine/base/log_recorder.h"
+#include "engine/base/text.h"
 #include "engine/draw/drawing.h"
 #include "engine/entity/entity_world.h"
 #include "engine/frame/frame_loop.h"
@@ -130,8 +132,16 @@ TEST_F(SampleGame, TellsItsStoryWithoutAnError) {
   EXPECT_TRUE(firstWorld.expired());
   ExpectMapToBeDrawn();
 
+  bool isFoughtAgain = false;
+  Base::MessageManager::AddListener("fought", [&] { isFoughtAgain = true; });
+  LuaEnvironment::LuaEnv()->Run(
+      "require 'duel'.Fight(function() CS.Druv.Base.MessageManager.Broadcast 'fought' end)");
+  EXPECT_TRUE(game.RunUntil([&] { return isFoughtAgain; }));
+
+  const std::string story = testing::internal::GetCapturedStdout();
+  EXPECT_EQ(std::ranges::count(scenix::Split(story, '\n'), "the duel is over"), 3);
   EXPECT_THAT(
-      testing::internal::GetCapturedStdout(),
+      story,
       AllOf(HasSubstr("season 7 has its bundles in 'se/s7/'"), HasSubstr("Ada arrives"),
             HasSubstr("a letter comes: The gates"), HasSubstr("back again"),
             HasSubstr("guest 10001 logs in"), HasSubstr("the player drags the map to 51"),

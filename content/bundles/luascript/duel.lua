@@ -27,27 +27,38 @@ local function Describe(player)
 end
 
 local duel = {}
+local player, onOver  -- one player shows all duels
 
-function duel.Fight(onOver)
+local function Begin()
+  Describe(player)
+  player:Load()
+end
+
+local function Listen()
+  player:RegisterLoadingCompleteHandler(function() player:Play() end)
+  player:RegisterOnHpChangedHandler(function(damage, from, to)
+    print(FIGHTERS[from].name .. " takes " .. damage .. " health from " .. FIGHTERS[to].name)
+  end)
+  -- The timeline's own event, a moment after the hit, with its caster and targets.
+  player:RegisterOnLuaCallbackHandler(function(event)
+    if event == ("struck#%d#%d"):format(HERO, GUARD) then pictures.Take "duel" end
+  end)
+  player:RegisterBattleEventHandler(function(event)
+    if event ~= "BattleEnd" then return end
+    print "the duel is over"
+    player:ClearBattle()
+    onOver()
+  end)
+end
+
+function duel.Fight(onFinished)
+  onOver = onFinished
+  if player then return Begin() end
   GameObjectPool.GetAsync("duel/player", "", function(object)
     object:SetActive(true)
-    local player = CS.Druv.Battle.BattlePlayer.Instance
-    player:RegisterLoadingCompleteHandler(function() player:Play() end)
-    player:RegisterOnHpChangedHandler(function(damage, from, to)
-      print(FIGHTERS[from].name .. " takes " .. damage .. " health from " .. FIGHTERS[to].name)
-    end)
-    -- The timeline's own event, a moment after the hit, with its caster and targets.
-    player:RegisterOnLuaCallbackHandler(function(event)
-      if event == ("struck#%d#%d"):format(HERO, GUARD) then pictures.Take "duel" end
-    end)
-    player:RegisterBattleEventHandler(function(event)
-      if event ~= "BattleEnd" then return end
-      print "the duel is over"
-      player:ClearBattle()
-      onOver()
-    end)
-    Describe(player)
-    player:Load()
+    player = CS.Druv.Battle.BattlePlayer.Instance
+    Listen()
+    Begin()
   end)
 end
 
