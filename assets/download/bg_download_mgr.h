@@ -56,7 +56,8 @@ class BgDownloadMgr : public DownloadHandler,
   void RequestWithSavePath(const std::string& savePath, const std::string& abName,
                            const std::string& downloadUrl,
                            const std::shared_ptr<BundleList>& hashRemote, bool isSaveCachingHash);
-  // Prepares the download of an address, which is also its name. Nothing checks the content.
+  // Prepares the download of an address, which is also its name. Nothing checks the content,
+  // but what is stored of a file that has changed since is fetched anew.
   std::shared_ptr<DownloadData> RequestUrl(const std::string& url, const std::string& fullPath);
 
   uint32_t GetTask(const std::string& abName) const;  // 0: none
