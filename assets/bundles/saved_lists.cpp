@@ -69,7 +69,6 @@ void AssetBundleManager::SaveFile(const std::string& path, const scenix::Bytes& 
   Log::Info("SaveFile:" + path);
   const auto lock = LockOf(path);
   std::lock_guard guard(*lock);
-  scenix::MakeRoomForFile(path);
   scenix::WriteFileAtomic(path, bytes);
   std::error_code ignored;
   fs::remove(path + "backup", ignored);
@@ -105,7 +104,9 @@ void AssetBundleManager::UpdateCachingFileTxt() {
   try {
     const std::string json = caching->ToJson();
     if (GetHashCaching() != caching) return;  // emptied meanwhile, for the next start
-    SaveFile(GetHttpDownloadingPath() + "ncfiles.txt", scenix::Bytes(json.begin(), json.end()), "");
+    const std::string path = GetHttpDownloadingPath() + "ncfiles.txt";
+    scenix::MakeRoomForFile(path);
+    SaveFile(path, scenix::Bytes(json.begin(), json.end()), "");
     if (cachingListSaves != turn)
       caching->SetDirty(true);  // two threads saved, maybe the older text last
   } catch (const std::exception& error) {

@@ -96,6 +96,7 @@ void AddBundles(hashCheck& built, const Lists& lists, const M::Entries& newResli
 
 void Write(const std::string& path, const hashCheck& list) {
   const std::string json = list.ToJson();
+  scenix::MakeRoomForFile(path);
   if (M::isEnableSafetySaveHash)
     M::SaveHashJsonFileSafely(path, json);
   else
@@ -242,7 +243,6 @@ void M::SaveHashJsonFileSafely(const std::string& path, const std::string& conte
       throw scenix::Error("SaveHashJsonFileSafely parse verify exception: " + path +
                           ": SaveHashJsonFileSafely parse verify failed: " + path);
     }
-    scenix::MakeRoomForFile(path);
     fs::rename(temp, path);
   } catch (...) {
     fs::remove(temp, ignored);

@@ -28,7 +28,7 @@ constexpr int kMostPhysicsSteps = 16;
 
 std::atomic<bool> quitting{false};
 static_assert(std::atomic<bool>::is_always_lock_free, "Quit is called from signal handlers");
-bool ended = false;
+std::atomic<bool> ended{false};
 int target_rate = -1;
 double physics_backlog = 0;  // game time that no physics step has covered yet
 bool inside_frame = false;
