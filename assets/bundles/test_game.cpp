@@ -14,6 +14,7 @@
 #include "engine/asset/asset.h"
 #include "engine/asset/byte_source.h"
 #include "engine/base/file.h"
+#include "engine/base/log.h"
 #include "engine/device/device.h"
 #include "engine/device/preferences.h"
 #include "engine/frame/frame_loop.h"
@@ -88,8 +89,17 @@ std::vector<std::string> TestGame::TakeRequests() {
 
 bool TestGame::Start(double seconds) {
   scenix::Time::SetManual(true);
+  bool isChecked = false;  // the cache, by a thread of its own
+  const scenix::LogListeners::Listener watch = [&](const scenix::LogLine& line) {
+    if (line.text.starts_with("ThreadCheckSum Del:")) isChecked = true;
+  };
+  scenix::Log::Listeners().Add(watch);
   scenix::SceneObject::Create("AssetLoader")->AddComponent<AssetLoader>();
-  return RunUntil([] { return AssetLoader::IsReady(); }, seconds);
+  const bool isReady = RunUntil(
+      [&] { return AssetLoader::IsReady() && (isChecked || !AssetBundleManager::GetHashRemote()); },
+      seconds);
+  scenix::Log::Listeners().Remove(watch);
+  return isReady;
 }
 
 void TestGame::Stop() {

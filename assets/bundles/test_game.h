@@ -33,7 +33,8 @@ class TestGame {
                     const std::string& address = {});
   ~TestGame();
 
-  // Starts the asset loader and runs frames until it is ready. False when it isn't in `seconds`.
+  // Starts the asset loader and runs frames until it is ready, and the check of the cache has
+  // logged its end. False when that takes more than `seconds`.
   bool Start(double seconds = kPatience);
   // Ends all objects, as at the end of the process; the device's files stay.
   void Stop();
