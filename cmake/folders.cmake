@@ -7,15 +7,16 @@
 # .cpp a real call, also within a batch.
 set(REPLACEABLE_CODE -fpatchable-function-entry=8 -falign-functions=16 -fPIC -fsemantic-interposition
                      -fno-devirtualize-speculatively -fno-ipa-icf -DCODE_HAS_ROOM)
+# Scripts hand the game any number, so sums of ints wrap there instead of being undefined.
+set(GAME_CODE ${REPLACEABLE_CODE} -fwrapv)
 
 set(COMMON_HEADERS
     algorithm atomic chrono cmath deque filesystem functional map mutex span thread unordered_map
     fmt/core.h engine/base/log.h engine/object/register.h engine/scene/scene_object.h)
 
 add_code_kind(engine HEADERS ${COMMON_HEADERS})
-# Scripts hand the game's classes any number, so sums of ints wrap there instead of being undefined.
-add_code_kind(game OPTIONS ${REPLACEABLE_CODE} -fwrapv HEADERS ${COMMON_HEADERS})
-add_code_kind(test OPTIONS ${REPLACEABLE_CODE} -O0 HEADERS ${COMMON_HEADERS} gmock/gmock.h)
+add_code_kind(game OPTIONS ${GAME_CODE} HEADERS ${COMMON_HEADERS})
+add_code_kind(test OPTIONS ${GAME_CODE} -O0 HEADERS ${COMMON_HEADERS} gmock/gmock.h)
 target_link_libraries(test_settings INTERFACE GTest::gmock)
 
 function(find_sources result pattern)
