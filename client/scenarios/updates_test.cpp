@@ -165,7 +165,12 @@ TEST_F(UpdateScenario, EachStateFileMayBeCutEmptiedOrOverwritten) {
   Release(1);
   Release(2);
   ReleaseLauncher(2);
-  ASSERT_TRUE(Play("upgrades, runs 2"));
+  ClientRun run = scenario.Start({{"steps", "upgrades, runs 2, stays"}});
+  ASSERT_TRUE(run.WaitUntil([&] {  // the list of the cache is saved a little later
+    return run.HasPrinted("the game stays") &&
+           fs::exists(scenario.Data() / "NewCaching/ncfiles.txt");
+  }));
+  ASSERT_TRUE(run.Kill());
   for (const char* remark : {"[launch]", "damaged lines"}) {
     scenario.allowedErrors.push_back(remark);
   }
