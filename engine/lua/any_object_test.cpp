@@ -32,6 +32,7 @@ struct Locker {
 
   Value content;
   std::vector<std::shared_ptr<Locker>> inner;
+  std::vector<const Class*> kinds;
   Event<int> onOpen;
 };
 
@@ -48,6 +49,7 @@ const auto kLocker = Register<Locker>()
                          .Method<&Locker::Size>()
                          .Field<&Locker::content>()
                          .Field<&Locker::inner>()
+                         .Field<&Locker::kinds>()
                          .Field<&Locker::onOpen>();
 
 namespace {
@@ -126,6 +128,8 @@ TEST_F(AnyObject, AListOfObjectsHasNoGaps) {
     Fails("no absent one", function() locker.inner = {nil, Locker()} end)
     locker.inner[2] = nil
     assert(#locker.inner == 1)
+    locker.kinds = {Locker}
+    Fails("no absent one", locker.kinds.Add, locker.kinds, nil)
   )");
 }
 

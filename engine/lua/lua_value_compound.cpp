@@ -101,10 +101,10 @@ bool IsCopiedToShare(lua_State* state, int index, const TypeInfo& type) noexcept
 }  // namespace
 
 void RequireListItem(lua_State* state, int index, const TypeInfo& list) {
-  if (list.item->form != TypeInfo::Form::Shared) return;
+  if (list.item->form != TypeInfo::Form::Shared && list.item->form != TypeInfo::Form::Type) return;
   const ScriptObject* object = ScriptObject::At(state, index);
   if (lua_isnoneornil(state, index) || (object != nullptr && object->IsAbsent())) {
-    throw NullReference("a list of objects takes no absent one");
+    throw NullReference("a list of objects or classes takes no absent one");
   }
 }
 

@@ -17,7 +17,8 @@ void ReadRecord(lua_State* state, int index, const TypeInfo& type, void* memory)
 // one, and a table stands for an interface that takes tables.
 void ReadShared(lua_State* state, int index, const TypeInfo& type, void* memory);
 
-// Throws Error for nil as an item of a list of shared objects: whoever walks one counts on them.
+// Throws Error for nil as an item of a list of shared objects or classes: whoever walks one counts
+// on them.
 void RequireListItem(lua_State* state, int index, const TypeInfo& list);
 
 // A view that a function is given for something shared reaches it as a copy. This writes what the
