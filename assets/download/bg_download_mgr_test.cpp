@@ -6,6 +6,7 @@
 #include <fstream>
 #include <functional>
 #include <optional>
+#include <string>
 #include <string_view>
 #include <thread>
 
@@ -22,6 +23,7 @@
 #include "assets/download/test_nginx.h"
 #include "engine/base/log_recorder.h"
 #include "engine/base/test_folder.h"
+#include "engine/base/text.h"
 #include "engine/device/device.h"
 #include "engine/frame/frame_loop.h"
 #include "engine/lua/lua_env.h"
@@ -248,8 +250,11 @@ TEST_F(BgDownloadMgrTest, AnUncheckedFileThatHasChangedIsFetchedWhole) {
     }
   }
   server.Stop();
-  EXPECT_THAT(*scenix::TryReadText(folder_ / "nginx/sent.log"),
-              HasSubstr("/news 13\n/news 1\n/news 30\n/news 1\n/news 3\n/news 1\n"));
+  std::vector<std::string> sent =
+      scenix::Split(*scenix::TryReadText(folder_ / "nginx/sent.log"), '\n');
+  std::erase_if(sent, [](const std::string& line) { return !line.starts_with("/news "); });
+  EXPECT_THAT(sent, testing::ElementsAre("/news 13", "/news 1", "/news 30", "/news 1", "/news 3",
+                                         "/news 1"));
 }
 
 TEST_F(BgDownloadMgrTest, AFailedWriteIsAnErrorAndTheFileIsResumed) {

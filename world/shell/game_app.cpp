@@ -21,21 +21,25 @@ void GameApp::Start() {
   Init();
 }
 
+// A module can end the application from inside each of these steps. The copies keep the manager
+// then.
 void GameApp::Init() {
-  mPluginManager->BeforeInit();
-  mPluginManager->Init();
-  mPluginManager->WaitInitAsync(scenix::Bind<&GameApp::OnPluginsInitialized>(scenix::Ref(this)));
+  if (const auto manager = mPluginManager) manager->BeforeInit();
+  if (const auto manager = mPluginManager) manager->Init();
+  if (const auto manager = mPluginManager) {
+    manager->WaitInitAsync(scenix::Bind<&GameApp::OnPluginsInitialized>(scenix::Ref(this)));
+  }
 }
 
 void GameApp::OnPluginsInitialized() {
   if (!mPluginManager) return;  // a module reported after the shut-down
   OnInitialized();
-  mPluginManager->AfterInit();
+  if (const auto manager = mPluginManager) manager->AfterInit();
+  if (!mPluginManager) return;
   OnAfterInitialized();
   mCanUpdate = true;
 }
 
-// The copies keep the manager when a module ends the application from inside its step.
 void GameApp::Update() {
   if (const auto manager = mPluginManager) manager->Update();
 }

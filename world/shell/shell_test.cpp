@@ -69,6 +69,29 @@ TEST_F(ShellTest, TheApplicationWaitsForItsSlowestModuleAndShutsDownOnce) {
   EXPECT_EQ(CoreUtils::GetInputManager(), nullptr);
 }
 
+TEST_F(ShellTest, AModuleMayEndTheApplicationInAnyStepOfItsStart) {
+  struct Quitter : Module {
+    explicit Quitter(int chosen) : chosen(chosen) {}
+    void BeforeInit() override { Reach(0); }
+    void Init() override { Reach(1); }
+    void AfterInit() override { Reach(2); }
+    void Reach(int step) const {
+      if (step == chosen) SceneObject::FindComponent<global::ClientApp>()->OnApplicationQuit();
+    }
+    const int chosen;
+  };
+  for (const int step : {0, 1, 2}) {
+    const auto plugin = std::make_shared<global::ClientPlugin>();
+    PluginManager::Instance()->Registered(plugin);
+    plugin->AddModule(std::make_shared<Quitter>(step));
+    const auto app = Make<global::ClientApp>();
+    Step(30);
+    EXPECT_FALSE(app->CanUpdate());
+    EXPECT_FALSE(Logged("absent"));
+    DestroyImmediate(app);
+  }
+}
+
 TEST_F(ShellTest, ScriptsRegisterPluginsAndModulesUnderUniqueNames) {
   Make<GameApp>();
   Run(R"(
