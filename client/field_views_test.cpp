@@ -67,7 +67,7 @@ class FieldWriter {
     void* item = const_cast<void*>(type.list->at(value, 0));
     if (type.form == TypeInfo::Form::Optional) return Check(path, *type.item, item);
     if (View::Shows(*type.item) != nullptr) Check(path + "[1]", *type.item, item);
-    if (type.item->form == TypeInfo::Form::Shared)
+    if (type.item->form == TypeInfo::Form::Shared || type.item->form == TypeInfo::Form::Type)
       type.list->add(value, frame.Create(*type.item));  // an absent one is nothing to insert
     else
       Run(fmt::format("table.insert({0}, {0}[1])", path));
