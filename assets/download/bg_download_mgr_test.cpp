@@ -253,8 +253,9 @@ TEST_F(BgDownloadMgrTest, AnUncheckedFileThatHasChangedIsFetchedWhole) {
   std::vector<std::string> sent =
       scenix::Split(*scenix::TryReadText(folder_ / "nginx/sent.log"), '\n');
   std::erase_if(sent, [](const std::string& line) { return !line.starts_with("/news "); });
-  EXPECT_THAT(sent, testing::ElementsAre("/news 13", "/news 1", "/news 30", "/news 1", "/news 3",
-                                         "/news 1"));
+  // Its workers write the log each for itself.
+  EXPECT_THAT(sent, testing::UnorderedElementsAre("/news 13", "/news 1", "/news 30", "/news 1",
+                                                  "/news 3", "/news 1"));
 }
 
 TEST_F(BgDownloadMgrTest, AFailedWriteIsAnErrorAndTheFileIsResumed) {
