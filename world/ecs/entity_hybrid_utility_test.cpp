@@ -112,6 +112,7 @@ TEST_F(HybridUtilityTest, ATemplateLivesAsLongAsAnyOfItsInstances) {
   Give("key", source.GetInstanceId());
   Run(R"(
     all = {}
+    assert(not pcall(Utility.Instantiate, banner, 1000000000, 3, 0, false, {}, 0))
     Same(Utility.Instantiate(banner, 2, 3, 0, false, all, 0), 2)
     all[3], all[4] = Utility.Instantiate(banner, 5, 7, false, 0), Utility.Instantiate(banner, 0, 7, false, 0)
     local more = CS.scenix.EntityArray(1)

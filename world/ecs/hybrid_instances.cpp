@@ -1,5 +1,6 @@
 #include <algorithm>
 
+#include "engine/base/limits.h"
 #include "engine/object/given.h"
 #include "world/ecs/entity_labels.h"
 #include "world/ecs/hybrid_world.h"
@@ -173,6 +174,7 @@ void Utility::Instantiate(Object prefabGameObject,
 int Utility::Instantiate(Object prefabGameObject, int count, int layer, int sortingOrder,
                          bool ZTestAlways, scenix::LuaTable outputEntitiesLua, int renderParam) {
   if (!outputEntitiesLua) throw scenix::NullReference("no table was given for the new entities");
+  scenix::CheckedCount(std::max(count, 0), "new entities");
   for (int made = 0; made < count; ++made) {
     outputEntitiesLua.Set(
         made + 1, Instantiate(prefabGameObject, layer, sortingOrder, ZTestAlways, renderParam));
