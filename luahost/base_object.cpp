@@ -23,7 +23,7 @@ class Updating {
 
 }  // namespace
 
-std::shared_ptr<BaseObject> BaseObject::MakeShared() {
+scenix::SharedRef<BaseObject> BaseObject::MakeShared() {
   return scenix::MakeDense<BaseObject>();
 }
 

@@ -5,6 +5,7 @@
 #include <vector>
 
 #include "engine/base/delegate.h"
+#include "engine/object/shared_ref.h"
 #include "luahost/object_manager.h"
 
 namespace Druv::Script {
@@ -29,7 +30,7 @@ class alignas(64) BaseObject : public std::enable_shared_from_this<BaseObject> {
   using TimerCallback = scenix::Delegate<float(float deltaTime)>;
 
   // How scripts get one: close to the others.
-  static std::shared_ptr<BaseObject> MakeShared();
+  static scenix::SharedRef<BaseObject> MakeShared();
 
   void SetUpdateTimer(const FrameFunction& func);
   void SetFixedUpdateTimer(const FrameFunction& func);

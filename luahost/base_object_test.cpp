@@ -17,7 +17,7 @@ using testing::ElementsAre;
 class BaseObjects : public testing::Test {
  protected:
   ObjectManager manager;
-  const std::shared_ptr<BaseObject> object = std::make_shared<BaseObject>();
+  const scenix::SharedRef<BaseObject> object = std::make_shared<BaseObject>();
 };
 
 TEST_F(BaseObjects, TimersAnswerWhenTheyAreDueAgain) {
@@ -110,7 +110,7 @@ TEST_F(BaseObjects, JoinOnlyListsThatAreThere) {
 
 TEST_F(BaseObjects, AreCalledNewestFirstAndLeaveInTheNextFrame) {
   std::vector<int> calls;
-  std::vector<std::shared_ptr<BaseObject>> objects;
+  std::vector<scenix::SharedRef<BaseObject>> objects;
   for (int i = 0; i < 4; ++i) {
     objects.push_back(std::make_shared<BaseObject>());
     objects[i]->SetUpdateTimer([&, i](float) { calls.push_back(i); });
@@ -135,7 +135,7 @@ TEST_F(BaseObjects, AreCalledNewestFirstAndLeaveInTheNextFrame) {
 
 TEST_F(BaseObjects, MayEndTheManagerThatCallsThem) {
   int calls = 0;
-  const auto other = std::make_shared<BaseObject>();
+  const scenix::SharedRef other = std::make_shared<BaseObject>();
   for (const auto& each : {object, other}) {
     each->SetUpdateTimer([&, each](float) {
       ++calls;

@@ -26,7 +26,7 @@ using Chunk = std::optional<scenix::LuaEnv::Chunk>;
 
 std::unique_ptr<scenix::LuaEnv> environment;
 
-Chunk ChunkOf(std::span<const uint8_t> bytes, std::shared_ptr<const void> owner) {
+Chunk ChunkOf(std::span<const uint8_t> bytes, scenix::SharedRef<const void> owner) {
   return {{{reinterpret_cast<const char*>(bytes.data()), bytes.size()}, std::move(owner)}};
 }
 Chunk ChunkOf(scenix::Bytes bytes) {

@@ -47,7 +47,7 @@ class LuaManager : public scenix::Component {
   // Has the saved copy of a bundle taken instead of the shipped or cached one.
   static void UsePersistentFiles(const std::string& abName);
   static void RemoveHastAssetByABName(const std::string& abName,
-                                      const std::shared_ptr<Base::hashCheck>& list,
+                                      const scenix::SharedRef<Base::hashCheck>& list,
                                       const std::string& desc);
 
   static std::string LuaScriptAssetBundleNameWithSeason();

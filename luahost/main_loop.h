@@ -42,7 +42,7 @@ class MainLoop : public scenix::Component {
   scenix::Routine EndOfFrames();
   void CheckBackKey();
 
-  std::shared_ptr<ObjectManager> m_ObjectManager;
+  scenix::SharedRef<ObjectManager> m_ObjectManager;
   double m_LastUpdateTime = 0;
   double startUpdateTime = 0;  // when the previous late update ended
   double lastEscape = -1;

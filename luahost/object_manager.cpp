@@ -4,7 +4,6 @@
 #include <utility>
 
 #include "engine/base/error.h"
-#include "engine/object/given.h"
 #include "engine/object/register.h"
 #include "luahost/base_object.h"
 
@@ -19,7 +18,7 @@ ObjectManager::~ObjectManager() {
 }
 
 void ObjectManager::RegisterTrigger(TRIGGER_TYPE type, const Object& obj) {
-  scenix::Given(obj);
+  obj.Require();
   m_triggerObjects.at(static_cast<size_t>(type)).push_back(obj);
 }
 
@@ -104,7 +103,7 @@ void ObjectManager::OnObjectDestroy(const Object&) {}
 
 namespace {
 
-std::shared_ptr<ObjectManager> SharedInstance() {
+scenix::SharedRef<ObjectManager> SharedInstance() {
   return ObjectManager::Instance ? ObjectManager::Instance->weak_from_this().lock() : nullptr;
 }
 

@@ -7,6 +7,8 @@
 #include <set>
 #include <vector>
 
+#include "engine/object/shared_ref.h"
+
 namespace Druv::Script {
 
 class BaseObject;
@@ -24,7 +26,7 @@ enum class TRIGGER_TYPE {
 // in the list until then. An error of one ends the round and reaches the caller. Main thread.
 class ObjectManager : public std::enable_shared_from_this<ObjectManager> {
  public:
-  using Object = std::shared_ptr<BaseObject>;
+  using Object = scenix::SharedRef<BaseObject>;
 
   ObjectManager();
   ~ObjectManager();

@@ -32,7 +32,7 @@ T Take(const uint8_t*& at) {
 }  // namespace
 
 std::mutex PackStore::lock_;
-std::vector<std::pair<uint64_t, std::shared_ptr<const MappedPack>>> PackStore::packs_;
+std::vector<std::pair<uint64_t, scenix::SharedRef<const MappedPack>>> PackStore::packs_;
 
 MappedPack::MappedPack(const std::string& path) {
   const int file = open(path.c_str(), O_RDONLY | O_CLOEXEC);
@@ -109,7 +109,7 @@ void PackStore::Unmap(uint64_t key) {
   std::erase_if(packs_, [key](const auto& entry) { return entry.first == key; });
 }
 
-std::shared_ptr<const MappedPack> PackStore::Get(uint64_t key) {
+scenix::SharedRef<const MappedPack> PackStore::Get(uint64_t key) {
   std::lock_guard lock(lock_);
   for (const auto& [own, pack] : packs_) {
     if (own == key) return pack;

@@ -13,6 +13,7 @@
 
 #include "core/util/lua_pack_util.h"
 #include "engine/base/bytes.h"
+#include "engine/object/shared_ref.h"
 
 namespace LuaVFS {
 
@@ -50,24 +51,24 @@ class PackStore {
   // Maps a pack under `key`; one that was there before is replaced. Throws Error.
   static void Map(const std::string& path, uint64_t key);
   static void Unmap(uint64_t key);
-  static std::shared_ptr<const MappedPack> Get(uint64_t key);
+  static scenix::SharedRef<const MappedPack> Get(uint64_t key);
 
   // The content of a chunk, unpacked, of whichever pack has it. Throws Error for a damaged one.
   struct Content {
     std::span<const uint8_t> bytes;
-    std::shared_ptr<const void> owner;  // keeps them in memory
+    scenix::SharedRef<const void> owner;  // keeps them in memory
   };
   static std::optional<Content> Load(uint64_t nameHash);
   // The chunk as stored; both are null when no pack has it.
   struct Place {
-    std::shared_ptr<const MappedPack> pack;
+    scenix::SharedRef<const MappedPack> pack;
     const MappedPack::Chunk* chunk = nullptr;
   };
   static Place Find(uint64_t nameHash);
 
  private:
   static std::mutex lock_;
-  static std::vector<std::pair<uint64_t, std::shared_ptr<const MappedPack>>> packs_;
+  static std::vector<std::pair<uint64_t, scenix::SharedRef<const MappedPack>>> packs_;
 };
 
 }  // namespace LuaVFS

@@ -53,9 +53,9 @@ struct Crowd {
     const scenix::LuaFunction make =
         env.Load("local n = 0; return function(delta) n = n + delta end");
     const scenix::LuaFunction makeObject = env.Load("return CS.Druv.Script.BaseObject()");
-    std::vector<std::pair<std::shared_ptr<BaseObject>, scenix::LuaFunction>> made;
+    std::vector<std::pair<scenix::SharedRef<BaseObject>, scenix::LuaFunction>> made;
     for (int i = 0; i < kObjects; ++i) {
-      made.emplace_back(makeObject.Call<std::shared_ptr<BaseObject>>(),
+      made.emplace_back(makeObject.Call<scenix::SharedRef<BaseObject>>(),
                         make.Call<scenix::LuaFunction>());
       scenix::LuaTable globals = env.GetGlobals();
       globals.Set("update", made.back().second);

@@ -119,7 +119,7 @@ void LuaManager::ApplyServerMarks() {
 }
 
 void LuaManager::RemoveHastAssetByABName(const std::string& abName,
-                                         const std::shared_ptr<Base::hashCheck>& list,
+                                         const scenix::SharedRef<Base::hashCheck>& list,
                                          const std::string& desc) {
   if (!list) {
     Log::Warning(desc + "' hashChk is nill.");

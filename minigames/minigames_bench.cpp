@@ -14,7 +14,7 @@ using namespace scenix;
 using Team = hxsquadsally::LookAtTargetSystem::Snapshot;
 constexpr int kUnits = hxsquadsally::LookAtTargetSystem::maxSize;
 
-std::shared_ptr<Team> MakeTeam(unsigned seed) {
+SharedRef<Team> MakeTeam(unsigned seed) {
   std::minstd_rand random(seed);
   std::uniform_real_distribution<float> anywhere(0, 100);
   auto team = std::make_shared<Team>();

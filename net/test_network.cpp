@@ -100,7 +100,7 @@ HttpDnsTest::~HttpDnsTest() {
   dns::IpHostMappingManager::Instance().ClearAllMappings();
   dns::KelvoDNSLogger::CurrentLevel =
       dns::KelvoScenixDNSConfig::GetProductionConfig()->GetLogLevel();
-  Base::GameConfig::SetCfg(std::shared_ptr<scenix::ValueMap>());
+  Base::GameConfig::SetCfg(scenix::SharedRef<scenix::ValueMap>());
   scenix::FrameLoop::Reset();
 }
 

@@ -43,7 +43,7 @@ class PackTest : public testing::Test {
   void Add(const char* name, std::string_view text) { WriteFileAtomic(source_ / name, text); }
   void Run() { Pack(source_, output_, {"http://a.test", "http://b.test"}); }
 
-  std::shared_ptr<const BundleFile> Open(const fs::path& name) {
+  scenix::SharedRef<const BundleFile> Open(const fs::path& name) {
     return BundleFile::Open(ByteSource::Open((output_ / name).string()));
   }
 

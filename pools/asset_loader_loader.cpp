@@ -44,7 +44,7 @@ void AssetLoader_Loader::Load(const Callback& cb) {
       tag);
 }
 
-void AssetLoader_Loader::TakeAsset(const std::shared_ptr<Request>& request,
+void AssetLoader_Loader::TakeAsset(const scenix::SharedRef<Request>& request,
                                    const scenix::Value& delivered) {
   const Handle loader = request->loader;
   if (loader->request_.lock() != request) return;  // it was disposed, or wants another asset now

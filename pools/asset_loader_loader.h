@@ -12,7 +12,7 @@ namespace Druv::Base {
 // dispose it, set `assetPath` and load again. Main thread.
 class AssetLoader_Loader : public std::enable_shared_from_this<AssetLoader_Loader> {
  public:
-  using Handle = std::shared_ptr<AssetLoader_Loader>;
+  using Handle = scenix::SharedRef<AssetLoader_Loader>;
   using Callback = scenix::Delegate<void(const Handle& loader)>;
 
   AssetLoader_Loader(std::string abName, std::string tag);
@@ -36,7 +36,7 @@ class AssetLoader_Loader : public std::enable_shared_from_this<AssetLoader_Loade
     Callback callback;
   };
 
-  static void TakeAsset(const std::shared_ptr<Request>& request, const scenix::Value& delivered);
+  static void TakeAsset(const scenix::SharedRef<Request>& request, const scenix::Value& delivered);
   void GiveBack();
 
   bool hasDispose = true;

@@ -35,7 +35,7 @@ void BattleObjectPool::Initialize() {
   StaticVariableCleanupManager::RegisterCleanupTarget(cleanup);
 }
 
-std::shared_ptr<BattleObjectPool::Pool> BattleObjectPool::GetPrefabPool() {
+scenix::SharedRef<BattleObjectPool::Pool> BattleObjectPool::GetPrefabPool() {
   return prefabObjPool;
 }
 

@@ -28,7 +28,7 @@ class BattleObjectPool : public IStaticCleanup {
   using Info = GenericObjectPool::Info;
 
   static void Initialize();
-  static std::shared_ptr<Pool> GetPrefabPool();  // null before Initialize and after DisposePool
+  static scenix::SharedRef<Pool> GetPrefabPool();  // null before Initialize and after DisposePool
   // Null without a template. The object keeps its place in the world when it gets its parent.
   static Info GetPrefabPoolGameObject(const scenix::Ref<scenix::SceneObject>& prefab,
                                       PoolType poolType,
@@ -42,7 +42,7 @@ class BattleObjectPool : public IStaticCleanup {
   std::string GetCleanupTargetName() override;
 
  private:
-  static inline std::shared_ptr<Pool> prefabObjPool;
+  static inline scenix::SharedRef<Pool> prefabObjPool;
   static inline scenix::Ref<scenix::SceneObject> battleObjectPool;  // hides what is idle
 };
 

@@ -99,7 +99,7 @@ void CachedGameObjectPool::GetAsyncWithCache(const std::string& cacheType,
                                              const std::string& assetName,
                                              const ObjectPool::Callback& callback,
                                              bool autoRelease) {
-  std::shared_ptr<CachedInfo>& cache = cachedPool[cacheType];
+  scenix::SharedRef<CachedInfo>& cache = cachedPool[cacheType];
   if (!cache) {
     const auto cap = cachedTypeMap.find(cacheType);
     cache = std::make_shared<CachedInfo>(

@@ -30,7 +30,7 @@ struct BaseGameObjectInfo {
 class CachedInfo : public std::enable_shared_from_this<CachedInfo> {
  public:
   using Object = scenix::Ref<scenix::Object>;
-  using Info = std::shared_ptr<BaseGameObjectInfo>;
+  using Info = scenix::SharedRef<BaseGameObjectInfo>;
 
   explicit CachedInfo(int32_t maxCachedCount) : maxCachedCount(maxCachedCount) {}
 
@@ -68,7 +68,7 @@ class CachedGameObjectPool {
   void Release(const std::string& cacheType, const Object& obj);
   void Clear();  // gives all idle objects back to GameObjectPool
 
-  std::unordered_map<std::string, std::shared_ptr<CachedInfo>> cachedPool;  // by kind
+  std::unordered_map<std::string, scenix::SharedRef<CachedInfo>> cachedPool;  // by kind
 
  private:
   static inline std::unordered_map<std::string, int32_t> cachedTypeMap = {

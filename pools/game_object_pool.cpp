@@ -48,7 +48,7 @@ void GameObjectPool::Destroy() {
   BattleObjectPool::DisposePool();
 }
 
-std::shared_ptr<BattleObjectPool::Pool> GameObjectPool::GetPrefabPool() {
+scenix::SharedRef<BattleObjectPool::Pool> GameObjectPool::GetPrefabPool() {
   return BattleObjectPool::GetPrefabPool();
 }
 BattleObjectPool::Info GameObjectPool::GetPrefabPoolGameObject(

@@ -50,7 +50,7 @@ class GameObjectPool : public scenix::Component, public IStaticCleanup, public T
   static void ShowPoolLog();
 
   // The battle pool and the cached pool; see there.
-  static std::shared_ptr<BattleObjectPool::Pool> GetPrefabPool();
+  static scenix::SharedRef<BattleObjectPool::Pool> GetPrefabPool();
   static BattleObjectPool::Info GetPrefabPoolGameObject(
       const scenix::Ref<scenix::SceneObject>& prefab, PoolType poolType,
       const scenix::Ref<scenix::Transform>& parent, bool instantiateInWorldSpace);
@@ -77,7 +77,7 @@ class GameObjectPool : public scenix::Component, public IStaticCleanup, public T
   std::string GetCleanupTargetName() override;
 
  private:
-  using Pool = std::shared_ptr<ObjectPool>;
+  using Pool = scenix::SharedRef<ObjectPool>;
   struct Loan {
     Pool pool;
     uint64_t number = 0;

@@ -5,7 +5,6 @@
 #include "assets/bundles/asset_bundle_manager.h"
 #include "assets/bundles/asset_loader.h"
 #include "engine/base/log.h"
-#include "engine/object/given.h"
 #include "engine/object/register.h"
 
 namespace Druv::Base {
@@ -15,7 +14,7 @@ using scenix::Value;
 
 namespace {
 
-std::shared_ptr<IOSystem_Loader> instance;
+scenix::SharedRef<IOSystem_Loader> instance;
 
 void ReportFailure(const IOCache& entry, const std::string& tag, int32_t count,
                    const std::exception& error) {
@@ -30,7 +29,7 @@ void ReportFailure(const IOCache& entry, const std::string& tag, int32_t count,
 
 }  // namespace
 
-const std::shared_ptr<IOSystem_Loader>& IOSystem_Loader::Instance() {
+const scenix::SharedRef<IOSystem_Loader>& IOSystem_Loader::Instance() {
   if (!instance) {
     instance = std::make_shared<IOSystem_Loader>();
     StaticVariableCleanupManager::RegisterCleanupTarget(instance);
@@ -94,7 +93,7 @@ void IOSystem_Loader::LoadObjectByAssetbundleName(const std::string& abName,
   const Entry* found = IOSystemCache.Find(abName);
   if (found == nullptr) return;
   const Entry entry = *found;
-  const auto waiting = std::exchange(scenix::Given(entry->callbackCache), {});
+  const auto waiting = std::exchange(*entry->callbackCache, {});
   for (auto callback = waiting.rbegin(); callback != waiting.rend(); ++callback) {
     if (entry->cacheTagName.Empty()) return;  // an answer made the last holder leave
     try {
@@ -111,7 +110,7 @@ void IOSystem_Loader::LoadObjectByAssetbundleName(const std::string& abName,
 
 void IOSystem_Loader::LoadObjectWithCache(const Callback& callback, const Entry& cache_ab,
                                           bool allowCheck) {
-  if (!callback || scenix::Given(cache_ab).cacheTagName.Empty()) return;  // its holders left
+  if (!callback || cache_ab->cacheTagName.Empty()) return;  // its holders left
   if (cache_ab->assetObj.IsAbsent()) {
     IndAddObj(cache_ab->callbackCache, callback);
     return LoadAgain(cache_ab, cache_ab->cacheTagName.begin()->first);
@@ -136,7 +135,7 @@ void IOSystem_Loader::LoadObjectComplete(const Value& asset, const Callback& cal
 }
 
 void IOSystem_Loader::IndAddObj(const IOCache::Waiting& list, const Callback& callback) {
-  scenix::Given(list).push_back(callback);
+  list->push_back(callback);
 }
 
 void IOSystem_Loader::InitCheckLoader() {

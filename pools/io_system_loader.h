@@ -16,7 +16,7 @@ namespace Druv::Base {
 // What the cache has of one bundle.
 struct IOCache {
   using Callback = scenix::Delegate<void(const scenix::Value& asset)>;
-  using Waiting = std::shared_ptr<std::vector<Callback>>;
+  using Waiting = scenix::SharedRef<std::vector<Callback>>;
 
   std::string abName;
   scenix::Value assetObj;                                 // its main asset, once it was loaded
@@ -31,9 +31,9 @@ struct IOCache {
 class IOSystem_Loader : public IStaticCleanup {
  public:
   using Callback = IOCache::Callback;
-  using Entry = std::shared_ptr<IOCache>;
+  using Entry = scenix::SharedRef<IOCache>;
 
-  static const std::shared_ptr<IOSystem_Loader>& Instance();
+  static const scenix::SharedRef<IOSystem_Loader>& Instance();
 
   // Answered on a later step, newest first; with none when the asset can't be had.
   void LoadAssetAsync(const std::string& abName, const std::string& assetName,

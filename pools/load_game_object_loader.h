@@ -48,7 +48,7 @@ class BaseLoadGameObject_Loader : public std::enable_shared_from_this<BaseLoadGa
   bool useIO = false;   // what was asked for last is a copy of its own
   bool isOwn_ = false;  // gameObject is one
   Callback callback;
-  std::shared_ptr<AssetLoader_Loader> io_loader;
+  scenix::SharedRef<AssetLoader_Loader> io_loader;
 };
 
 }  // namespace Druv::Base

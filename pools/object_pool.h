@@ -24,8 +24,8 @@ class ObjectPool : public std::enable_shared_from_this<ObjectPool> {
   struct Actions {
     Action onGet;
     Action onRelease;
-    scenix::Delegate<void(const Element&, const std::shared_ptr<ObjectPool>&)> onAdd;
-    scenix::Delegate<void(const Element&, const std::shared_ptr<ObjectPool>&)> onRemove;
+    scenix::Delegate<void(const Element&, const scenix::SharedRef<ObjectPool>&)> onAdd;
+    scenix::Delegate<void(const Element&, const scenix::SharedRef<ObjectPool>&)> onRemove;
   };
 
   ObjectPool(std::string assetBundleName, std::string assetName, Actions actions);
@@ -63,7 +63,7 @@ class ObjectPool : public std::enable_shared_from_this<ObjectPool> {
   std::string m_AssetName;
   Actions actions_;
   std::vector<Element> m_Stack;  // idle copies, the latest last
-  std::shared_ptr<AssetLoader_Loader> assetLoader;
+  scenix::SharedRef<AssetLoader_Loader> assetLoader;
   LoadState m_LoadState = LoadState::NONE;
 };
 

@@ -12,7 +12,7 @@ using scenix::SceneObject;
 
 namespace {
 // That of the copy which came back last. The next that goes out takes it, and needs no memory.
-std::unordered_map<PrefabPool::Object, std::shared_ptr<PrefabPool>>::node_type spareEntry;
+std::unordered_map<PrefabPool::Object, scenix::SharedRef<PrefabPool>>::node_type spareEntry;
 }  // namespace
 
 // Hides idle copies. A restart of the game ends it with all that lie there; then there is a new

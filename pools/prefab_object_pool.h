@@ -45,7 +45,7 @@ class PrefabObjectPool {
 
  private:
   friend class PrefabPool;
-  using Pool = std::shared_ptr<PrefabPool>;
+  using Pool = scenix::SharedRef<PrefabPool>;
 
   static const scenix::Ref<scenix::Transform>& Root();
 

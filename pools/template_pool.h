@@ -8,14 +8,13 @@
 #include <vector>
 
 #include "engine/frame/time.h"
-#include "engine/object/given.h"
 #include "engine/object/replaceable.h"
 #include "pools/core_pool.h"
 #include "pools/game_object_info.h"
 
 namespace GenericObjectPool {
 
-using Info = std::shared_ptr<GameObjectInfo>;
+using Info = scenix::SharedRef<GameObjectInfo>;
 
 // The objects of one template, by category. Idle ones lie under `rootTransform`.
 template <class Type>
@@ -56,7 +55,7 @@ class GameObjectPool {
                       const typename CorePool<Info>::Destroy& destroyFunc) {
     if (std::find(object2GameObjectInfo.begin(), object2GameObjectInfo.end(), element) ==
         object2GameObjectInfo.end()) {
-      scenix::Destroy(scenix::Given(element).gameObject);
+      scenix::Destroy(element->gameObject);
       return;
     }
     const auto forget = [&](const Info& gone) {
@@ -134,14 +133,14 @@ class PrefabObjPool {
     const auto known = object2Prefab.find(element);
     if (!IsPooled(type)) {
       if (known != object2Prefab.end()) object2Prefab.erase(known);
-      scenix::Destroy(scenix::Given(element).gameObject);
+      scenix::Destroy(element->gameObject);
       return;
     }
     if (known == object2Prefab.end()) return;
     const auto info = prefabPool.find(known->second);
     if (info == prefabPool.end()) {
       object2Prefab.erase(known);
-      scenix::Destroy(scenix::Given(element).gameObject);
+      scenix::Destroy(element->gameObject);
       return;
     }
     const auto pool = info->second.cachedPool;
@@ -169,7 +168,7 @@ class PrefabObjPool {
   struct PrefabInfo {
     double refreshTime = 0;  // of the last get
     Type type{};
-    std::shared_ptr<GameObjectPool<Type>> cachedPool;
+    scenix::SharedRef<GameObjectPool<Type>> cachedPool;
   };
 
   bool IsPooled(Type type) const {

@@ -25,7 +25,7 @@ class TouchMapTest : public scenix::MapTest {
     MoveTo(second, 1);
   }
 
-  std::shared_ptr<IInputManager> input;
+  scenix::SharedRef<IInputManager> input;
 };
 
 }  // namespace Druv::Script

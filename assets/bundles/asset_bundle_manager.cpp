@@ -266,9 +266,9 @@ const auto kStartUp =
 
 const auto kEvents =
     scenix::Extend<M>()
-        .Method<scenix::Overload<void(const std::string&, const std::shared_ptr<scenix::ValueMap>&,
-                                      int32_t)>(&M::TrackEvent)>(
-            std::shared_ptr<scenix::ValueMap>(), int32_t{1})
+        .Method<scenix::Overload<void(const std::string&,
+                                      const scenix::SharedRef<scenix::ValueMap>&, int32_t)>(
+            &M::TrackEvent)>(scenix::SharedRef<scenix::ValueMap>(), int32_t{1})
         .Method<&M::ToJson>(int32_t{1})
         .MethodNamed<&M::ToObj<scenix::Value>>("ToObj")
         .Method<&M::SetUserUniformProperty>()

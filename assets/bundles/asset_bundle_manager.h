@@ -55,8 +55,8 @@ enum class JsonModule { Compact = 0, Indented = 1 };
 // variable, and says whether it lasts through a restart. Main thread, but for what says otherwise.
 class AssetBundleManager : public scenix::Component, public IStaticCleanup {
  public:
-  using Record = std::shared_ptr<LoadedAssetBundle>;
-  using List = std::shared_ptr<hashCheck>;
+  using Record = scenix::SharedRef<LoadedAssetBundle>;
+  using List = scenix::SharedRef<hashCheck>;
   using Names = std::vector<std::string>;
   template <class T>
   using NameMap = std::unordered_map<std::string, T>;
@@ -69,35 +69,35 @@ class AssetBundleManager : public scenix::Component, public IStaticCleanup {
                              bool isManifest = false, int32_t loadType = LoadConfig::SINGLE);
   static void LoadAssetBundleLoadAllAssetsAsync(const std::string& name,
                                                 const LoadConfig::Callback& callback);
-  static std::shared_ptr<AssetBundleLoadOperation> LoadLevelAsync(const std::string& name,
-                                                                  const std::string& levelName,
-                                                                  bool isAdditive);
+  static scenix::SharedRef<AssetBundleLoadOperation> LoadLevelAsync(const std::string& name,
+                                                                    const std::string& levelName,
+                                                                    bool isAdditive);
   static bool LoadAssetBundle(const std::string& name, bool isLoadingAssetBundleManifest);
   static std::string RemapVariantName(const std::string& name);
   static bool LoadAssetBundleInternal(const std::string& name, bool isManifest,
                                       const std::string& parentAbName);
   static bool LoadDependencies(const std::string& name);
-  static std::shared_ptr<scenix::BundleCreateRequest> LoadFromMemoryAsync(const Record& record,
-                                                                          scenix::Bytes bytes,
-                                                                          uint32_t crc);
-  static std::shared_ptr<scenix::BundleCreateRequest> LoadFromFileAsync(const Record& record,
-                                                                        const std::string& path,
-                                                                        uint32_t crc,
-                                                                        uint64_t offset);
+  static scenix::SharedRef<scenix::BundleCreateRequest> LoadFromMemoryAsync(const Record& record,
+                                                                            scenix::Bytes bytes,
+                                                                            uint32_t crc);
+  static scenix::SharedRef<scenix::BundleCreateRequest> LoadFromFileAsync(const Record& record,
+                                                                          const std::string& path,
+                                                                          uint32_t crc,
+                                                                          uint64_t offset);
   // The id of the download; 0 when there is none. The lists say where from and what is expected:
   // `url`, `cachedBundle` and `crc` are not looked at.
   static uint32_t LoadBackground(const Record& record, const std::string& url,
                                  const LoadedAssetBundle::CachedAssetBundle& cachedBundle,
                                  uint32_t crc, bool forceRemote);
-  static std::shared_ptr<scenix::WebRequest> makeWWW(const std::string& url, int32_t timeout);
-  static std::shared_ptr<scenix::WebRequest> makeWWWPure(const std::string& url, int32_t timeout);
+  static scenix::SharedRef<scenix::WebRequest> makeWWW(const std::string& url, int32_t timeout);
+  static scenix::SharedRef<scenix::WebRequest> makeWWWPure(const std::string& url, int32_t timeout);
   // A bundle straight from an address. `crc` counts only with ENABLE_ASSETBUNDLE_CRC.
-  static std::shared_ptr<scenix::BundleDownload> GetAssetBundleRequest(const std::string& url,
-                                                                       bool& isWXAssetBundle,
-                                                                       uint32_t crc);
+  static scenix::SharedRef<scenix::BundleDownload> GetAssetBundleRequest(const std::string& url,
+                                                                         bool& isWXAssetBundle,
+                                                                         uint32_t crc);
   // What the finished request brought; null after a log line when that is no bundle.
   static scenix::Ref<scenix::AssetBundle> GetAssetBundle(
-      const std::shared_ptr<scenix::BundleDownload>& request);
+      const scenix::SharedRef<scenix::BundleDownload>& request);
   // Takes over a bundle that somebody loaded himself.
   static void AddLoadedAssetBundle(const std::string& name, const std::string& hashText,
                                    scenix::Ref<scenix::AssetBundle> bundle);
@@ -210,7 +210,7 @@ class AssetBundleManager : public scenix::Component, public IStaticCleanup {
   static void RetryTimes(const std::string& assetbundleName);
   static void ReWWW(const Record& la, const std::string& error, const std::string& param);
   // Through the engine's own bundle cache. `la` is not looked at.
-  static std::shared_ptr<scenix::BundleDownload> LoadFromCacheOrDownload(
+  static scenix::SharedRef<scenix::BundleDownload> LoadFromCacheOrDownload(
       const Record& la, const std::string& url,
       const LoadedAssetBundle::CachedAssetBundle& cachedBundle, uint32_t crc);
   static void RegisterDownLoadFunc();
@@ -248,7 +248,7 @@ class AssetBundleManager : public scenix::Component, public IStaticCleanup {
   static std::string GetPersistentCachingPath();  // root of the engine's own bundle cache
 
   // --- Analytics. Any thread; the handlers run on the thread that sends.
-  static void TrackEvent(const std::string& ev, const std::shared_ptr<scenix::ValueMap>& dic,
+  static void TrackEvent(const std::string& ev, const scenix::SharedRef<scenix::ValueMap>& dic,
                          int32_t jsonModule = 1);
   static void TrackEvent(const std::string& ev, scenix::ValueMap dic);
   static std::string ToJson(const scenix::Value& obj, int32_t jsonModule = 1);
@@ -308,7 +308,7 @@ class AssetBundleManager : public scenix::Component, public IStaticCleanup {
   static std::optional<std::string> resource_url;
   static Names resource_urls;
   static int32_t DNS_IND;
-  static std::shared_ptr<scenix::ValueList> DNS_LIST;
+  static scenix::SharedRef<scenix::ValueList> DNS_LIST;
   static int32_t URL_LENGTH;
   static std::vector<int32_t> time_list;
   static scenix::OrderedMap<std::string, int32_t> cacheRetryTimesDic;  // by stored name
@@ -411,11 +411,11 @@ class AssetBundleManager : public scenix::Component, public IStaticCleanup {
 
   static void EnsureComponent();
   static std::optional<std::string> ReadLocalUpdate(const std::string& path, std::string& trail);
-  static std::shared_ptr<UpdateInfo> TakeLocalUpdate(std::string& trail);
-  static scenix::Routine FetchServerUpdate(std::shared_ptr<UpdateInfo> local,
-                                           std::shared_ptr<std::string> trail);
+  static scenix::SharedRef<UpdateInfo> TakeLocalUpdate(std::string& trail);
+  static scenix::Routine FetchServerUpdate(scenix::SharedRef<UpdateInfo> local,
+                                           scenix::SharedRef<std::string> trail);
   static void TakeServerUpdate(const std::string& platform,
-                               const std::shared_ptr<UpdateInfo>& local);
+                               const scenix::SharedRef<UpdateInfo>& local);
   static void ReadBuildParameters();
   static scenix::Routine LoadManifest(std::string name);
   static scenix::Routine FetchRemoteList(std::string url);
@@ -430,7 +430,7 @@ class AssetBundleManager : public scenix::Component, public IStaticCleanup {
   static std::string m_BaseDownloadingURL;
   static std::string m_BaseDownloadingPath;
   static std::string m_BaseInternalPath;
-  static std::shared_ptr<EncryptResourceWorker> m_EncryptResourceWorker;
+  static scenix::SharedRef<EncryptResourceWorker> m_EncryptResourceWorker;
   static scenix::Ref<scenix::SceneObject> mConfirmUI;
 
   static NameMap<Record> m_LoadedAssetBundles;
@@ -441,8 +441,8 @@ class AssetBundleManager : public scenix::Component, public IStaticCleanup {
   static Names m_BundleToCallback;
   static std::deque<CallBackConfig> m_ListToCallback;
   static std::vector<Record> m_BundleToLoading;  // all that wait, the newest last
-  static std::vector<std::shared_ptr<AssetBundleLoadOperation>> m_InProgressOperations;
-  static NameMap<std::shared_ptr<scenix::BundleCreateRequest>> abBundleDic;
+  static std::vector<scenix::SharedRef<AssetBundleLoadOperation>> m_InProgressOperations;
+  static NameMap<scenix::SharedRef<scenix::BundleCreateRequest>> abBundleDic;
   static NameMap<std::string> m_DownloadingErrors;  // by file path
   static NameMap<scenix::Value> inMemAssetDic;
   static NameMap<bool> inMemDic;

@@ -120,7 +120,7 @@ TEST(UpdateFile, ItsAddressForScriptsComesFromTheConfiguration) {
     EXPECT_EQ(AssetBundleManager::IsEnableDATA_CDN(), *one.base != 0);
   }
   AssetBundleManager::DATA_CDN.clear();
-  GameConfig::SetCfg(std::shared_ptr<scenix::ValueMap>());
+  GameConfig::SetCfg(scenix::SharedRef<scenix::ValueMap>());
 }
 
 }  // namespace

@@ -11,10 +11,10 @@ void BundleLists::Install() {
   BundleCatalog::Install(std::make_shared<BundleLists>());
 }
 
-std::shared_ptr<BundleList> BundleLists::GetRemoteList() const {
+scenix::SharedRef<BundleList> BundleLists::GetRemoteList() const {
   return AssetBundleManager::GetHashRemote();
 }
-std::shared_ptr<BundleList> BundleLists::GetCachingList() const {
+scenix::SharedRef<BundleList> BundleLists::GetCachingList() const {
   return AssetBundleManager::GetHashCaching();
 }
 bool BundleLists::IsLocalFile(const std::string& abName) {

@@ -4,6 +4,7 @@
 #include <string>
 
 #include "assets/download/bundle_catalog.h"
+#include "engine/object/shared_ref.h"
 
 namespace Druv::Base {
 
@@ -12,8 +13,8 @@ class BundleLists final : public BundleCatalog {
  public:
   static void Install();
 
-  std::shared_ptr<BundleList> GetRemoteList() const override;
-  std::shared_ptr<BundleList> GetCachingList() const override;
+  scenix::SharedRef<BundleList> GetRemoteList() const override;
+  scenix::SharedRef<BundleList> GetCachingList() const override;
   bool IsLocalFile(const std::string& abName) override;
   bool IsInRemote(const std::string& abName) override;
   std::string GetResUrlOffset(const std::string& abName) override;

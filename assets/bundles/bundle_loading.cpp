@@ -17,7 +17,6 @@
 #include "core/logging/log_help_base.h"
 #include "engine/base/log.h"
 #include "engine/frame/time.h"
-#include "engine/object/given.h"
 
 namespace Druv::Base {
 
@@ -53,7 +52,7 @@ void AssetBundleManager::CheckBundleToLoad() {
 }
 
 void AssetBundleManager::BundleToLoadingAdd(const Record& record) {
-  scenix::Given(record);
+  record.Require();
   if (std::ranges::find(m_BundleToLoading, record) == m_BundleToLoading.end()) {
     m_BundleToLoading.push_back(record);
   }
@@ -119,7 +118,7 @@ void AssetBundleManager::TakeFetch(const Record& record) {
     record->m_cWWW = nullptr;
     CheckSaveFile(read->assetBundlePath, fetch->GetBody(), name);  // as it came, still protected
     read->SetBytes(fetch->GetBody());
-    scenix::Given(m_EncryptResourceWorker).RequestLoad(read);
+    m_EncryptResourceWorker->RequestLoad(read);
   } else {
     record->m_AssetBundleRequest =
         LoadFromMemoryAsync(record, fetch->GetBody(), RemoteEngineCrc(name));

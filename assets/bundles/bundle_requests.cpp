@@ -19,7 +19,6 @@
 #include "engine/base/log.h"
 #include "engine/device/device.h"
 #include "engine/device/preferences.h"
-#include "engine/object/given.h"
 
 namespace Druv::Base {
 
@@ -93,7 +92,7 @@ void AssetBundleManager::LoadAssetBundleLoadAllAssetsAsync(const std::string& as
   }
 }
 
-std::shared_ptr<AssetBundleLoadOperation> AssetBundleManager::LoadLevelAsync(
+scenix::SharedRef<AssetBundleLoadOperation> AssetBundleManager::LoadLevelAsync(
     const std::string& asked, const std::string& levelName, bool isAdditive) {
   const std::string name = RemapVariantName(asked);
   LoadAssetBundle(name, false);
@@ -221,7 +220,7 @@ void AssetBundleManager::StartProtectedLoad(const List& list, const Record& reco
   TrackEvent("asset_load_start", std::move(event));
   if (isLocal || !isFromRemote || isOlderVersion) {
     BundleToLoadingAdd(record);
-    scenix::Given(m_EncryptResourceWorker).RequestLoad(record->m_WWW);
+    m_EncryptResourceWorker->RequestLoad(record->m_WWW);
   } else {
     list->loadFunc(list, name, record, isManifest, true);
   }
@@ -250,9 +249,9 @@ bool AssetBundleManager::LoadDependencies(const std::string& name) {
   return ready;
 }
 
-std::shared_ptr<scenix::BundleCreateRequest> AssetBundleManager::LoadFromMemoryAsync(
+scenix::SharedRef<scenix::BundleCreateRequest> AssetBundleManager::LoadFromMemoryAsync(
     const Record& record, scenix::Bytes bytes, uint32_t crc) {
-  auto& request = abBundleDic[scenix::Given(record).GetName()];
+  auto& request = abBundleDic[record->GetName()];
   if (request) {
     Log::Error("LoadFromMemoryAsync exist:" + record->GetName());
   } else {
@@ -261,9 +260,9 @@ std::shared_ptr<scenix::BundleCreateRequest> AssetBundleManager::LoadFromMemoryA
   return request;
 }
 
-std::shared_ptr<scenix::BundleCreateRequest> AssetBundleManager::LoadFromFileAsync(
+scenix::SharedRef<scenix::BundleCreateRequest> AssetBundleManager::LoadFromFileAsync(
     const Record& record, const std::string& path, uint32_t crc, uint64_t offset) {
-  auto& request = abBundleDic[scenix::Given(record).GetName()];
+  auto& request = abBundleDic[record->GetName()];
   if (request) {
     Log::Error("LoadFromFileAsync exist:" + record->GetName());
   } else {
@@ -275,7 +274,7 @@ std::shared_ptr<scenix::BundleCreateRequest> AssetBundleManager::LoadFromFileAsy
 uint32_t AssetBundleManager::LoadBackground(const Record& record, const std::string&,
                                             const LoadedAssetBundle::CachedAssetBundle&, uint32_t,
                                             bool forceRemote) {
-  const std::string name = scenix::Given(record).GetName();
+  const std::string name = record->GetName();
   if (!forceRemote && !IsRemote(name)) {
     OnFinishDownLoadFunc(name);
     return 0;
@@ -304,7 +303,7 @@ void AssetBundleManager::Fetch(const Record& record, const std::string& url) {
   if (record->m_cWWW && size >= 1) record->m_cWWW->LimitBody(size);
 }
 
-std::shared_ptr<scenix::BundleDownload> AssetBundleManager::GetAssetBundleRequest(
+scenix::SharedRef<scenix::BundleDownload> AssetBundleManager::GetAssetBundleRequest(
     const std::string& url, bool& isWXAssetBundle, uint32_t crc) {
   isWXAssetBundle = false;
   return scenix::BundleDownload::Send(
@@ -312,8 +311,8 @@ std::shared_ptr<scenix::BundleDownload> AssetBundleManager::GetAssetBundleReques
 }
 
 scenix::Ref<scenix::AssetBundle> AssetBundleManager::GetAssetBundle(
-    const std::shared_ptr<scenix::BundleDownload>& request) {
-  if (!scenix::Given(request).GetBundle()) {
+    const scenix::SharedRef<scenix::BundleDownload>& request) {
+  if (!request->GetBundle()) {
     const auto& exchange = request->GetWebRequest();
     Log::Error("加载AB错误，url={0} size={1} hash={2}\n{3}", request->GetUrl(),
                exchange ? exchange->GetDownloadedBytes() : 0,

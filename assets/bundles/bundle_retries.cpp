@@ -148,19 +148,19 @@ void AssetBundleManager::RetryTimes(const std::string& assetbundleName) {
   ++cacheRetryTimesDic[assetbundleName];
 }
 
-std::shared_ptr<scenix::WebRequest> AssetBundleManager::makeWWW(const std::string& url,
-                                                                int32_t timeout) {
+scenix::SharedRef<scenix::WebRequest> AssetBundleManager::makeWWW(const std::string& url,
+                                                                  int32_t timeout) {
   LogHelpBase::LogMessage("makeWWW:" + url);
   return scenix::WebRequest::Send({.url = url, .timeoutSeconds = timeout});
 }
 
-std::shared_ptr<scenix::WebRequest> AssetBundleManager::makeWWWPure(const std::string& url,
-                                                                    int32_t timeout) {
+scenix::SharedRef<scenix::WebRequest> AssetBundleManager::makeWWWPure(const std::string& url,
+                                                                      int32_t timeout) {
   LogHelpBase::LogMessage("makeWWWPure:" + url);
   return scenix::WebRequest::Send({.url = url, .timeoutSeconds = timeout});
 }
 
-std::shared_ptr<scenix::BundleDownload> AssetBundleManager::LoadFromCacheOrDownload(
+scenix::SharedRef<scenix::BundleDownload> AssetBundleManager::LoadFromCacheOrDownload(
     const Record&, const std::string& url, const LoadedAssetBundle::CachedAssetBundle& cachedBundle,
     uint32_t crc) {
   return scenix::BundleDownload::Send({.web = {.url = url, .timeoutSeconds = 20},

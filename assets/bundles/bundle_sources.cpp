@@ -20,7 +20,6 @@
 #include "engine/base/text.h"
 #include "engine/device/device.h"
 #include "engine/device/preferences.h"
-#include "engine/object/given.h"
 
 namespace Druv::Base {
 
@@ -115,12 +114,12 @@ AssetBundleManager::List AssetBundleManager::GetHashCheck(const std::string& nam
 
 void AssetBundleManager::LoadFile(const List& hc, const std::string& name, const Record& record,
                                   uint64_t offset) {
-  std::string path = scenix::Given(hc).pathFunc ? hc->pathFunc(name) : "";
+  std::string path = hc->pathFunc ? hc->pathFunc(name) : "";
   const auto crc = static_cast<uint32_t>(hc->GetScenixCrc(name));
   if (crc == 0) Log::Warning("crc==0 " + name);
   GetMixedRealABPath(path, path);
   auto creation = LoadFromFileAsync(record, path, crc, offset);
-  scenix::Given(record).m_AssetBundleRequest = std::move(creation);
+  record->m_AssetBundleRequest = std::move(creation);
   BundleToLoadingAdd(record);
 }
 
@@ -141,9 +140,9 @@ void AssetBundleManager::LoadShipped(const List& hc, const std::string& name, co
   } else if (m_workparam < 1) {
     loadFuncLocal(hc, name, record, isManifest, isEnc);
   } else {
-    EncryptResourceWorker& worker = scenix::Given(m_EncryptResourceWorker);
-    const std::string path = scenix::Given(hc).pathFunc(name);
-    scenix::Given(record).m_WWW = std::make_shared<EncryptResourceLoader>(name, path, false);
+    EncryptResourceWorker& worker = *m_EncryptResourceWorker;
+    const std::string path = hc->pathFunc(name);
+    record->m_WWW = std::make_shared<EncryptResourceLoader>(name, path, false);
     BundleToLoadingAdd(record);
     worker.RequestLoad(record->m_WWW);
   }
@@ -152,7 +151,7 @@ void AssetBundleManager::LoadShipped(const List& hc, const std::string& name, co
 void AssetBundleManager::LoadRemote(const List& hc, const std::string& name, const Record& record,
                                     bool, bool isEnc) {
   BundleToLoadingAdd(record);
-  const std::string url = scenix::Given(hc).pathFunc ? hc->pathFunc(name) : "";
+  const std::string url = hc->pathFunc ? hc->pathFunc(name) : "";
   if (s_IsReviewing) {
     TrackEvent("download_file_start", {{"assetBundleName", name}, {"assetBundlePath", url}});
   }

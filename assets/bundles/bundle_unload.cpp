@@ -12,7 +12,6 @@
 #include "engine/base/log.h"
 #include "engine/device/device.h"
 #include "engine/frame/time.h"
-#include "engine/object/given.h"
 
 namespace Druv::Base {
 
@@ -153,7 +152,7 @@ void AssetBundleManager::UnloadOwnersInTurn(Names owners) {
 }
 
 void AssetBundleManager::UnloadOneBundle(const Record& record) {
-  const std::string name = scenix::Given(record).GetName();
+  const std::string name = record->GetName();
   if (name.empty()) return;
   inMemAssetDic.erase(name);
   m_abCallbackDic.erase(name);

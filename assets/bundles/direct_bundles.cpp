@@ -152,7 +152,7 @@ DirectBundles::Asset DirectBundles::LoadAssetFile(const std::string& assetBundle
 }
 
 scenix::Routine DirectBundles::Open(std::string name, std::string path,
-                                    std::shared_ptr<Bundle> bundle) {
+                                    scenix::SharedRef<Bundle> bundle) {
   if (IsShipped(path)) {
     LoadStreamingAssets(path, *bundle, name);
     co_return;

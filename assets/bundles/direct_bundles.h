@@ -50,7 +50,7 @@ class DirectBundles {
   static inline bool initAndroidAssetLoader = false;
 
  private:
-  static scenix::Routine Open(std::string name, std::string path, std::shared_ptr<Bundle> bundle);
+  static scenix::Routine Open(std::string name, std::string path, scenix::SharedRef<Bundle> bundle);
 };
 
 }  // namespace Druv::Base

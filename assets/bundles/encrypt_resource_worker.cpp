@@ -101,8 +101,8 @@ void EncryptResourceLoader::Fail(std::string error) {
   error_ = std::move(error);
 }
 
-std::shared_ptr<EncryptResourceWorker> EncryptResourceWorker::Start(int32_t bitX) {
-  std::shared_ptr<EncryptResourceWorker> worker(new EncryptResourceWorker(bitX));
+scenix::SharedRef<EncryptResourceWorker> EncryptResourceWorker::Start(int32_t bitX) {
+  scenix::SharedRef<EncryptResourceWorker> worker(new EncryptResourceWorker(bitX));
   StaticVariableCleanupManager::RegisterCleanupTarget(worker);
   Log::Info("EncryptResourceWorker:{0},{1}", bitX > 0, bitX);
   worker->thread_ =
@@ -116,7 +116,7 @@ EncryptResourceWorker::~EncryptResourceWorker() {
   Close();
 }
 
-void EncryptResourceWorker::RequestLoad(std::shared_ptr<EncryptResourceLoader> request) {
+void EncryptResourceWorker::RequestLoad(scenix::SharedRef<EncryptResourceLoader> request) {
   std::lock_guard lock(lock_);
   m_QueueToLoad.push_back(std::move(request));
   wake_.notify_one();
@@ -151,7 +151,7 @@ void EncryptResourceWorker::CleanupStaticVariables() {
 
 void EncryptResourceWorker::ResourceLoad() {
   for (;;) {
-    std::shared_ptr<EncryptResourceLoader> request;
+    scenix::SharedRef<EncryptResourceLoader> request;
     {
       std::unique_lock lock(lock_);
       wake_.wait(lock, [this] { return m_Abort || !m_QueueToLoad.empty(); });

@@ -55,10 +55,10 @@ class EncryptResourceWorker : public IStaticCleanup {
       scenix::Delegate<scenix::Bytes(const scenix::Bytes& content, const std::string& bundleName)>;
 
   // `bitX`: which bytes of shipped bundles are inverted, 0 for none.
-  static std::shared_ptr<EncryptResourceWorker> Start(int32_t bitX);
+  static scenix::SharedRef<EncryptResourceWorker> Start(int32_t bitX);
   ~EncryptResourceWorker() override;
 
-  void RequestLoad(std::shared_ptr<EncryptResourceLoader> request);  // any thread
+  void RequestLoad(scenix::SharedRef<EncryptResourceLoader> request);  // any thread
   void Close();  // requests that still wait are dropped
 
   // Called on the worker. The scripts' host sets it.
@@ -82,7 +82,7 @@ class EncryptResourceWorker : public IStaticCleanup {
   const int32_t m_intBitX;
   std::mutex lock_;
   std::condition_variable wake_;
-  std::deque<std::shared_ptr<EncryptResourceLoader>> m_QueueToLoad;
+  std::deque<scenix::SharedRef<EncryptResourceLoader>> m_QueueToLoad;
   bool m_Abort = false;
   std::thread thread_;
 };

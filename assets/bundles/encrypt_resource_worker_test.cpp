@@ -37,8 +37,8 @@ class ResourceWorker : public testing::Test {
     }
   }
 
-  std::shared_ptr<EncryptResourceLoader> Read(int32_t bitX, const std::string& path,
-                                              bool isProtected, const Bytes& given = {}) {
+  scenix::SharedRef<EncryptResourceLoader> Read(int32_t bitX, const std::string& path,
+                                                bool isProtected, const Bytes& given = {}) {
     workers_.push_back(EncryptResourceWorker::Start(bitX));
     auto request = std::make_shared<EncryptResourceLoader>("bundle", path, isProtected);
     if (!given.empty()) request->SetBytes(given);
@@ -52,7 +52,7 @@ class ResourceWorker : public testing::Test {
   const Bytes kTen{0, 1, 2, 3, 4, 5, 6, 7, 8, 9};
   const scenix::TestFolder folder_;
   scenix::LogRecorder log_;
-  std::vector<std::shared_ptr<EncryptResourceWorker>> workers_;
+  std::vector<scenix::SharedRef<EncryptResourceWorker>> workers_;
 };
 
 TEST_F(ResourceWorker, TurnsTheBytesOfPackagedFilesBack) {

@@ -9,7 +9,6 @@
 #include "core/config/ab_path_key.h"
 #include "core/config/res_key.h"
 #include "engine/base/log.h"
-#include "engine/object/given.h"
 #include "engine/object/json.h"
 #include "engine/object/register.h"
 #include "engine/scene/scene_object.h"
@@ -61,7 +60,7 @@ scenix::Routine ChannelCfg::Load() {
     }
     const scenix::Value document = scenix::ParseJson(text);
     if (document.AsMap() == nullptr) throw scenix::Error(url + " is no JSON object");
-    scenix::Given(assetsUpdateInfo) = *document.AsMap();
+    *assetsUpdateInfo = *document.AsMap();
     loadedCallback(this);
     loadedCallback.Clear();
   } catch (const std::exception& error) {
@@ -69,7 +68,7 @@ scenix::Routine ChannelCfg::Load() {
   }
 }
 
-bool ChannelCfg::TryGetMap(std::string_view key, std::shared_ptr<scenix::ValueMap>& map) const {
+bool ChannelCfg::TryGetMap(std::string_view key, scenix::SharedRef<scenix::ValueMap>& map) const {
   map = nullptr;
   if (!assetsUpdateInfo) {
     Log::Error("ChannelCfg, update.json 未加载");
@@ -77,7 +76,7 @@ bool ChannelCfg::TryGetMap(std::string_view key, std::shared_ptr<scenix::ValueMa
   }
   const scenix::Value* const found = assetsUpdateInfo->Find(key);
   if (found == nullptr) return false;
-  map = scenix::FromValue<std::shared_ptr<scenix::ValueMap>>(*found);
+  map = scenix::FromValue<scenix::SharedRef<scenix::ValueMap>>(*found);
   return true;
 }
 

@@ -25,7 +25,7 @@ class ChannelCfg : public scenix::Component {
 
   // A member that is an object. False, and absent, for a key that isn't there. Throws Error for a
   // value of another kind.
-  bool TryGetMap(std::string_view key, std::shared_ptr<scenix::ValueMap>& map) const;
+  bool TryGetMap(std::string_view key, scenix::SharedRef<scenix::ValueMap>& map) const;
 
   // A value that is exactly a T: a stored int32 is no int64.
   template <class T>
@@ -41,7 +41,7 @@ class ChannelCfg : public scenix::Component {
     return exact != nullptr;
   }
 
-  std::shared_ptr<scenix::ValueMap> assetsUpdateInfo;
+  scenix::SharedRef<scenix::ValueMap> assetsUpdateInfo;
   bool isGarbleUpdateJson = false;  // it ships encrypted, under another name
 
  private:

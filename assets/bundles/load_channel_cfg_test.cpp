@@ -59,7 +59,7 @@ TEST_F(ChannelConfiguration, IsTheShippedUpdateFile) {
   std::string name;
   EXPECT_TRUE(cfg.TryGetValue("name", name));
   EXPECT_EQ(name, "渠道");
-  std::shared_ptr<scenix::ValueMap> part;
+  scenix::SharedRef<scenix::ValueMap> part;
   EXPECT_TRUE(cfg.TryGetMap("part", part));
   EXPECT_TRUE(part->Contains("k"));
   EXPECT_TRUE(cfg.TryGetMap("none", part));

@@ -18,7 +18,7 @@ const Value& LoadConfig::LEVEL_OBJ() {
   return object;
 }
 
-std::shared_ptr<scenix::BundleAssetRequest> LoadConfig::Load(
+scenix::SharedRef<scenix::BundleAssetRequest> LoadConfig::Load(
     const scenix::Ref<scenix::AssetBundle>& bundle, const std::string& assetName) const {
   switch (loadType) {
     case ALL:
@@ -48,7 +48,7 @@ bool LoadConfig::IsServedBy(const Value& asset) const {
   return objectType == nullptr || (*object)->GetClass()->IsA(*objectType);
 }
 
-Value LoadConfig::GetAsset(const std::shared_ptr<scenix::BundleAssetRequest>& request) const {
+Value LoadConfig::GetAsset(const scenix::SharedRef<scenix::BundleAssetRequest>& request) const {
   if (loadType == LEVEL) return LEVEL_OBJ();
   if (!request || !request->IsDone()) return {};
   if (loadType == ALL) return scenix::ToValue(request->GetAllAssets());
@@ -68,13 +68,13 @@ LoadedAssetBundle::LoadedAssetBundle(CachedAssetBundle identity, bool isLoadingA
       m_IsLoadingAssetBundleManifest(isLoadingAssetBundleManifest) {}
 
 LoadedAssetBundle::LoadedAssetBundle(CachedAssetBundle identity, bool isManifest,
-                                     std::shared_ptr<EncryptResourceLoader> read)
+                                     scenix::SharedRef<EncryptResourceLoader> read)
     : LoadedAssetBundle(std::move(identity), isManifest) {
   m_WWW = std::move(read);
 }
 
 LoadedAssetBundle::LoadedAssetBundle(CachedAssetBundle identity, bool isManifest,
-                                     std::shared_ptr<scenix::WebRequest> fetch)
+                                     scenix::SharedRef<scenix::WebRequest> fetch)
     : LoadedAssetBundle(std::move(identity), isManifest) {
   m_cWWW = std::move(fetch);
   retryTime = 5;
@@ -87,7 +87,7 @@ LoadedAssetBundle::LoadedAssetBundle(CachedAssetBundle identity, bool isManifest
 }
 
 LoadedAssetBundle::LoadedAssetBundle(CachedAssetBundle identity, bool isManifest,
-                                     std::shared_ptr<scenix::BundleCreateRequest> creation)
+                                     scenix::SharedRef<scenix::BundleCreateRequest> creation)
     : LoadedAssetBundle(std::move(identity), isManifest) {
   m_AssetBundleRequest = std::move(creation);
 }
@@ -285,37 +285,38 @@ const auto kAssetRequest = scenix::Register<scenix::BundleAssetRequest, scenix::
                                .Property<&scenix::BundleAssetRequest::GetAllAssets>("allAssets");
 
 using Cached = LoadedAssetBundle::CachedAssetBundle;
-const auto kRecord = scenix::Register<LoadedAssetBundle>()
-                         .Constructor<Cached, bool>()
-                         .Constructor<Cached, bool, std::shared_ptr<EncryptResourceLoader>>()
-                         .Constructor<Cached, bool, std::shared_ptr<scenix::WebRequest>>()
-                         .Constructor<Cached, bool, uint32_t>()
-                         .Constructor<Cached, bool, std::shared_ptr<scenix::BundleCreateRequest>>()
-                         .Property<&LoadedAssetBundle::GetName>("name")
-                         .Property<&LoadedAssetBundle::AssetName>()
-                         .Field<&LoadedAssetBundle::m_bgId>()
-                         .Field<&LoadedAssetBundle::m_WWW>()
-                         .Field<&LoadedAssetBundle::m_cWWW>()
-                         .Field<&LoadedAssetBundle::m_webWWW>()
-                         .Field<&LoadedAssetBundle::isSendRequest>()
-                         .Field<&LoadedAssetBundle::m_cachedAssetBundle>()
-                         .Field<&LoadedAssetBundle::retryTime>()
-                         .Field<&LoadedAssetBundle::m_IsLoadingAssetBundleManifest>()
-                         .Field<&LoadedAssetBundle::m_AssetBundleRequest>()
-                         .Field<&LoadedAssetBundle::m_LoadAssetRequest>()
-                         .Field<&LoadedAssetBundle::m_ReferencedCount>()
-                         .Field<&LoadedAssetBundle::m_AssetBundle>()
-                         .Field<&LoadedAssetBundle::isWXAssetBundle>()
-                         .Field<&LoadedAssetBundle::allAssets>()
-                         .Field<&LoadedAssetBundle::asset>()
-                         .Method<&LoadedAssetBundle::MissOperate>()
-                         .Method<&LoadedAssetBundle::IsIdle>()
-                         .Method<&LoadedAssetBundle::LoadAsset>()
-                         .Method<&LoadedAssetBundle::IsMem>()
-                         .Method<&LoadedAssetBundle::IsResValid>()
-                         .Method<&LoadedAssetBundle::IsDispose>()
-                         .Method<&LoadedAssetBundle::ClearLoadState>()
-                         .Method<&LoadedAssetBundle::Dispose>();
+const auto kRecord =
+    scenix::Register<LoadedAssetBundle>()
+        .Constructor<Cached, bool>()
+        .Constructor<Cached, bool, scenix::SharedRef<EncryptResourceLoader>>()
+        .Constructor<Cached, bool, scenix::SharedRef<scenix::WebRequest>>()
+        .Constructor<Cached, bool, uint32_t>()
+        .Constructor<Cached, bool, scenix::SharedRef<scenix::BundleCreateRequest>>()
+        .Property<&LoadedAssetBundle::GetName>("name")
+        .Property<&LoadedAssetBundle::AssetName>()
+        .Field<&LoadedAssetBundle::m_bgId>()
+        .Field<&LoadedAssetBundle::m_WWW>()
+        .Field<&LoadedAssetBundle::m_cWWW>()
+        .Field<&LoadedAssetBundle::m_webWWW>()
+        .Field<&LoadedAssetBundle::isSendRequest>()
+        .Field<&LoadedAssetBundle::m_cachedAssetBundle>()
+        .Field<&LoadedAssetBundle::retryTime>()
+        .Field<&LoadedAssetBundle::m_IsLoadingAssetBundleManifest>()
+        .Field<&LoadedAssetBundle::m_AssetBundleRequest>()
+        .Field<&LoadedAssetBundle::m_LoadAssetRequest>()
+        .Field<&LoadedAssetBundle::m_ReferencedCount>()
+        .Field<&LoadedAssetBundle::m_AssetBundle>()
+        .Field<&LoadedAssetBundle::isWXAssetBundle>()
+        .Field<&LoadedAssetBundle::allAssets>()
+        .Field<&LoadedAssetBundle::asset>()
+        .Method<&LoadedAssetBundle::MissOperate>()
+        .Method<&LoadedAssetBundle::IsIdle>()
+        .Method<&LoadedAssetBundle::LoadAsset>()
+        .Method<&LoadedAssetBundle::IsMem>()
+        .Method<&LoadedAssetBundle::IsResValid>()
+        .Method<&LoadedAssetBundle::IsDispose>()
+        .Method<&LoadedAssetBundle::ClearLoadState>()
+        .Method<&LoadedAssetBundle::Dispose>();
 
 // Only here is it known what a list's load function takes.
 const auto kLoadFunction = scenix::Extend<hashCheck>().Field<&hashCheck::loadFunc>();

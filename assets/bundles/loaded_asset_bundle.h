@@ -30,15 +30,15 @@ struct LoadConfig {
   int32_t loadType = SINGLE;
   const scenix::Class* objectType = nullptr;
 
-  std::shared_ptr<scenix::BundleAssetRequest> Load(const scenix::Ref<scenix::AssetBundle>& bundle,
-                                                   const std::string& assetName) const;
+  scenix::SharedRef<scenix::BundleAssetRequest> Load(const scenix::Ref<scenix::AssetBundle>& bundle,
+                                                     const std::string& assetName) const;
   scenix::Value LoadImmediate(const scenix::Ref<scenix::AssetBundle>& bundle,
                               const std::string& assetName) const;
   void Call(const scenix::Value& o) const;
   // Whether the asset or the list that another request brought is what this one asks for.
   bool IsServedBy(const scenix::Value& asset) const;
   // None while the request runs, and for an asset that isn't there.
-  scenix::Value GetAsset(const std::shared_ptr<scenix::BundleAssetRequest>& request) const;
+  scenix::Value GetAsset(const scenix::SharedRef<scenix::BundleAssetRequest>& request) const;
 };
 
 // An answer that is ready to be handed over.
@@ -90,16 +90,16 @@ class LoadedAssetBundle {
   LoadedAssetBundle(CachedAssetBundle identity, bool isLoadingAssetBundleManifest);
   // With a load that has begun.
   LoadedAssetBundle(CachedAssetBundle identity, bool isManifest,
-                    std::shared_ptr<EncryptResourceLoader> read);
+                    scenix::SharedRef<EncryptResourceLoader> read);
   LoadedAssetBundle(CachedAssetBundle identity, bool isManifest,
-                    std::shared_ptr<scenix::WebRequest> fetch);
+                    scenix::SharedRef<scenix::WebRequest> fetch);
   LoadedAssetBundle(CachedAssetBundle identity, bool isManifest, uint32_t bgId);
   LoadedAssetBundle(CachedAssetBundle identity, bool isManifest,
-                    std::shared_ptr<scenix::BundleCreateRequest> creation);
+                    scenix::SharedRef<scenix::BundleCreateRequest> creation);
 
-  std::shared_ptr<EncryptResourceLoader> m_WWW;      // a read by the worker
-  std::shared_ptr<scenix::WebRequest> m_cWWW;        // a download of the stored file
-  std::shared_ptr<scenix::AsyncOperation> m_webWWW;  // these two are only set by scripts
+  scenix::SharedRef<EncryptResourceLoader> m_WWW;      // a read by the worker
+  scenix::SharedRef<scenix::WebRequest> m_cWWW;        // a download of the stored file
+  scenix::SharedRef<scenix::AsyncOperation> m_webWWW;  // these two are only set by scripts
   bool isSendRequest = false;
   CachedAssetBundle m_cachedAssetBundle;
   int32_t retryTime = 1;
@@ -108,12 +108,12 @@ class LoadedAssetBundle {
   bool isWXAssetBundle = false;
   int32_t m_ReferencedCount = 1;
   scenix::Ref<scenix::AssetBundle> m_AssetBundle;
-  std::shared_ptr<scenix::BundleCreateRequest> m_AssetBundleRequest;
-  std::shared_ptr<scenix::BundleAssetRequest> m_LoadAssetRequest;
+  scenix::SharedRef<scenix::BundleCreateRequest> m_AssetBundleRequest;
+  scenix::SharedRef<scenix::BundleAssetRequest> m_LoadAssetRequest;
   scenix::Value allAssets;  // these two are for scripts
   scenix::Value asset;
 
-  std::shared_ptr<const Task> download;  // of m_bgId: it knows what the server answered
+  scenix::SharedRef<const Task> download;  // of m_bgId: it knows what the server answered
   // Hosts that said, one after the other, that they don't have the file. Any other outcome sets it
   // to 0 again.
   int32_t refusals = 0;
@@ -190,7 +190,7 @@ class AssetBundleLoadLevelOperation final : public AssetBundleLoadOperation {
   bool m_IsAdditive;
   std::string m_DownloadingError;
   bool failed_ = false;  // there is no such scene
-  std::shared_ptr<scenix::SceneLoad> m_Request;
+  scenix::SharedRef<scenix::SceneLoad> m_Request;
 };
 
 }  // namespace Druv::Base

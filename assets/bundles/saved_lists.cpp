@@ -29,7 +29,7 @@ namespace fs = std::filesystem;
 namespace {
 
 // One writer at a time for each file.
-std::shared_ptr<std::mutex> LockOf(const std::string& path) {
+scenix::SharedRef<std::mutex> LockOf(const std::string& path) {
   static std::mutex lock;
   static std::map<std::string, std::weak_ptr<std::mutex>> locks;
   std::lock_guard guard(lock);

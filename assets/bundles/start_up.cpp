@@ -40,7 +40,7 @@ void StartUp::Step(const std::string& title) {
   LogHelpBase::Instance()->Log(title);
 }
 
-std::shared_ptr<scenix::WebRequest> StartUp::Get(const std::string& url, int32_t timeout) {
+scenix::SharedRef<scenix::WebRequest> StartUp::Get(const std::string& url, int32_t timeout) {
   return scenix::WebRequest::Send({.url = url, .timeoutSeconds = timeout});
 }
 
@@ -162,7 +162,7 @@ Routine AssetBundleManager::Initialize(std::string manifestAssetBundleName) {
   ClearMGRCollection();
   scenix::AssetBundle::UnloadAll(false);
 
-  std::shared_ptr<UpdateInfo> local;
+  scenix::SharedRef<UpdateInfo> local;
   if (!serverUpdateJson) {
     local = TakeLocalUpdate(*trail);
     if (local) co_await FetchServerUpdate(local, trail);

@@ -13,7 +13,7 @@ struct StartUp {
   static constexpr int32_t kRounds = 6;  // over all hosts, before a run gives up
 
   static void Step(const std::string& title);  // marks a step for the log at the end
-  static std::shared_ptr<scenix::WebRequest> Get(const std::string& url, int32_t timeout);
+  static scenix::SharedRef<scenix::WebRequest> Get(const std::string& url, int32_t timeout);
   static bool IsGood(const scenix::WebRequest& request);
   static void TrackFetch(const std::string& event, const std::string& url, int32_t times,
                          const scenix::WebRequest* failed = nullptr);

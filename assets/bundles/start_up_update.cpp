@@ -67,7 +67,7 @@ std::optional<std::string> AssetBundleManager::ReadLocalUpdate(const std::string
 
 // Takes what the client's own update file says: the saved copy, or the shipped one when that is
 // missing or damaged. Null when neither can be had.
-std::shared_ptr<UpdateInfo> AssetBundleManager::TakeLocalUpdate(std::string& trail) {
+scenix::SharedRef<UpdateInfo> AssetBundleManager::TakeLocalUpdate(std::string& trail) {
   for (const std::string& folder : {m_BaseDownloadingPath, m_BaseInternalPath}) {
     const std::string path = folder + UPDATE_CONFIG;
     try {
@@ -88,8 +88,8 @@ std::shared_ptr<UpdateInfo> AssetBundleManager::TakeLocalUpdate(std::string& tra
   return nullptr;
 }
 
-Routine AssetBundleManager::FetchServerUpdate(std::shared_ptr<UpdateInfo> local,
-                                              std::shared_ptr<std::string> trail) {
+Routine AssetBundleManager::FetchServerUpdate(scenix::SharedRef<UpdateInfo> local,
+                                              scenix::SharedRef<std::string> trail) {
   Names hosts = local->Update_Urls.value_or(Names());
   std::erase_if(hosts, [](const std::string& host) { return !CheckProvenServer(host); });
   const bool isHost = DNS_IND >= 0 && static_cast<size_t>(DNS_IND) < hosts.size();
@@ -120,7 +120,7 @@ Routine AssetBundleManager::FetchServerUpdate(std::shared_ptr<UpdateInfo> local,
 
 // Takes what the server's update file says, or the client's own when that can't be understood.
 void AssetBundleManager::TakeServerUpdate(const std::string& platform,
-                                          const std::shared_ptr<UpdateInfo>& local) {
+                                          const scenix::SharedRef<UpdateInfo>& local) {
   const auto take = [&](const UpdateInfo& info) {
     file_url = info.FilesUrl;
     if (s_IsReviewing && info.ReviewFilesUrl) file_url = info.ReviewFilesUrl;

@@ -51,7 +51,7 @@ TestGame::~TestGame() {
   AssetBundleManager::cacheRetryTimesDic.Clear();
   AssetBundleManager::DNS_IND = 0;
   AssetBundleManager::URL_LENGTH = 2;
-  GameConfig::SetCfg(std::shared_ptr<scenix::ValueMap>());
+  GameConfig::SetCfg(scenix::SharedRef<scenix::ValueMap>());
   Common::ABPathKey::instance = {};
   Common::ABPathKey::bInited = false;
   scenix::ObjectTable::EndFrame();  // frees what was kept

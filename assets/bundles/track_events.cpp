@@ -25,7 +25,7 @@ void AssetBundleManager::TrackEvent(const std::string& ev, scenix::ValueMap dic)
 }
 
 void AssetBundleManager::TrackEvent(const std::string& ev,
-                                    const std::shared_ptr<scenix::ValueMap>& dic,
+                                    const scenix::SharedRef<scenix::ValueMap>& dic,
                                     int32_t jsonModule) {
   // Nothing that a script may replace is called under the lock.
   const auto hasCommonValues = [] {

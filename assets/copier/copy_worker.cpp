@@ -15,7 +15,6 @@
 #include "engine/base/text.h"
 #include "engine/device/device.h"
 #include "engine/device/java_world.h"
-#include "engine/object/given.h"
 #include "engine/object/register.h"
 
 namespace Druv::Caching {
@@ -93,7 +92,7 @@ void Worker::SetUpPlatform() try {
     CLogger::Log(kWorkerTag + "the install-time pack has no path; using the data path " +
                  scenix::Device::DataPath());
   }
-  const scenix::Value assets = scenix::Given(activity).Call("getAssets");
+  const scenix::Value assets = activity->Call("getAssets");
   CLogger::Log(Format("GetInstallTimePackPath _manager ={0} packPath ={1}", assets, packPath));
   if (packPath.empty()) return;
   installTimePack_.emplace(packPath);
@@ -104,7 +103,7 @@ void Worker::SetUpPlatform() try {
 
 // Counted first, so that never more tasks are processed than there are.
 void Worker::RequestCopy(const Task& task) {
-  scenix::Given(task);
+  task.Require();
   {
     std::lock_guard lock(m_StatsLock);
     ++m_TotalTasks;

@@ -16,6 +16,7 @@
 #include "engine/asset/package_reader.h"
 #include "engine/base/bytes.h"
 #include "engine/base/error.h"
+#include "engine/object/shared_ref.h"
 
 namespace Druv::Caching {
 
@@ -43,7 +44,7 @@ class SourceFileNotFoundException : public scenix::Error {
 // bundle manager knows the build's parameters; the rest on any.
 class StreamingAssetCopyWorker : public InstallTimePacks {
  public:
-  using Task = std::shared_ptr<StreamingAssetCopyTask>;
+  using Task = scenix::SharedRef<StreamingAssetCopyTask>;
   static constexpr char TEMP_FILE_SUFFIX[] = ".temp";
   static constexpr char kBundlePack[] = "assetbundles";
 

@@ -15,7 +15,7 @@ using scenix::Log;
 namespace {
 
 std::mutex locksLock;
-std::unordered_map<std::string, std::shared_ptr<std::recursive_mutex>> _fileLocks;
+std::unordered_map<std::string, scenix::SharedRef<std::recursive_mutex>> _fileLocks;
 
 template <class Content>
 bool Write(std::string_view operation, const std::string& path,
@@ -62,7 +62,7 @@ void FileAtomicWriter::CleanupTempFile(const std::string& tempPath) {
     Log::Warning("FileAtomicWriter: 清理临时文件失败 {0}, 错误: {1}", tempPath, error.message());
 }
 
-std::shared_ptr<std::recursive_mutex> FileAtomicWriter::GetLock(const std::string& filePath) {
+scenix::SharedRef<std::recursive_mutex> FileAtomicWriter::GetLock(const std::string& filePath) {
   std::lock_guard lock(locksLock);
   auto& mutex = _fileLocks[filePath];
   if (mutex == nullptr) mutex = std::make_shared<std::recursive_mutex>();

@@ -6,6 +6,7 @@
 #include <string>
 
 #include "engine/base/bytes.h"
+#include "engine/object/shared_ref.h"
 
 namespace Druv::Caching {
 
@@ -20,7 +21,7 @@ class FileAtomicWriter {
                            const std::string& tempFileSuffix);
   static void CleanupTempFile(const std::string& tempPath);
 
-  static std::shared_ptr<std::recursive_mutex> GetLock(const std::string& filePath);
+  static scenix::SharedRef<std::recursive_mutex> GetLock(const std::string& filePath);
   static void ClearLocks();
 };
 

@@ -9,14 +9,12 @@
 #include "engine/base/text.h"
 #include "engine/device/java_world.h"
 #include "engine/frame/frame_loop.h"
-#include "engine/object/given.h"
 #include "engine/object/register.h"
 
 namespace Druv::Caching {
 
 using JavaRef = AndroidAutoSplitTools::JavaRef;
 using scenix::FromValue;
-using scenix::Given;
 using scenix::JavaObject;
 using scenix::JavaWorld;
 using scenix::Log;
@@ -132,7 +130,7 @@ JavaRef AndroidAutoSplitTools::GetPackageInfo(const JavaRef& activity) try {
   if (activity == nullptr) return nullptr;
   const auto manager = FromValue<JavaRef>(activity->Call("getPackageManager"));
   return FromValue<JavaRef>(
-      Given(manager).Call("getPackageInfo", activity->Call("getPackageName"), kPackageInfoFlags));
+      manager->Call("getPackageInfo", activity->Call("getPackageName"), kPackageInfoFlags));
 } catch (const std::exception& error) {
   Log::Error(kToolsTag + "获取PackageInfo失败：" + error.what());
   return nullptr;

@@ -5,6 +5,8 @@
 #include <string>
 #include <vector>
 
+#include "engine/object/shared_ref.h"
+
 namespace scenix {
 class JavaObject;
 }
@@ -15,7 +17,7 @@ namespace Druv::Caching {
 // every way that some version of it answers. Failures are logged and give nothing. Main thread.
 class AndroidAutoSplitTools {
  public:
-  using JavaRef = std::shared_ptr<scenix::JavaObject>;
+  using JavaRef = scenix::SharedRef<scenix::JavaObject>;
 
   static JavaRef GetScenixCurrentActivity();
   static JavaRef GetPackageInfo(const JavaRef& activity);

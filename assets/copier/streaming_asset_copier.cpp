@@ -12,7 +12,6 @@
 #include "engine/device/device.h"
 #include "engine/device/preferences.h"
 #include "engine/frame/time.h"
-#include "engine/object/given.h"
 #include "engine/object/register.h"
 #include "engine/scene/scene_object.h"
 
@@ -251,7 +250,7 @@ Copier::Submission Copier::Submit(const std::string& name) {
   return Submission::Submitted;
 }
 
-Routine Copier::RenameAll(std::shared_ptr<Run> run) {
+Routine Copier::RenameAll(scenix::SharedRef<Run> run) {
   for (size_t i = 0; i < submittedTasksList.size();) {
     const StreamingAssetCopyTask& task = *submittedTasksList[i++];
     if (task.isDone && !task.error && !MoveIntoPlace(task.assetBundleName, task.targetPath)) {
@@ -275,7 +274,7 @@ bool Copier::MoveTempFileToTargetFile(const std::string& assetBundleName,
   const std::string& target = targetFilePath;
   try {
     if (!fs::exists(tempFilePath)) return false;
-    const int32_t size = scenix::Given(specifyHashCheck).GetSize(assetBundleName);
+    const int32_t size = specifyHashCheck->GetSize(assetBundleName);
     if (fs::exists(target)) {
       if (LengthOf(target) == size) {
         fs::remove(tempFilePath);
@@ -308,7 +307,7 @@ std::string Copier::GetCacheTargetPath(const std::string& md5, const std::string
 }
 
 std::string Copier::SpecifyVersionPathFunc(const std::string& assetBundleName) {
-  return SourcePathIn(scenix::Given(specifyHashCheck), assetBundleName);
+  return SourcePathIn(*specifyHashCheck, assetBundleName);
 }
 
 std::string Copier::SourcePathIn(const Base::hashCheck& list, const std::string& name) {

@@ -23,7 +23,7 @@ namespace Druv::Caching {
 // copied again. The main thread decides and renames, workers move the bytes. It outlives scenes.
 class StreamingAssetCopier : public scenix::Component {
  public:
-  using List = std::shared_ptr<Base::hashCheck>;
+  using List = scenix::SharedRef<Base::hashCheck>;
 
   static constexpr int32_t MAX_RETRY_COUNT = 3;
   static constexpr int32_t THREAD_COUNT = 4;
@@ -70,7 +70,7 @@ class StreamingAssetCopier : public scenix::Component {
   void SubmitBatch(Run& run);
   Submission Submit(const std::string& name);
   bool MoveIntoPlace(const std::string& name, const std::string& target);
-  scenix::Routine RenameAll(std::shared_ptr<Run> run);
+  scenix::Routine RenameAll(scenix::SharedRef<Run> run);
   std::string SourcePathIn(const Base::hashCheck& list, const std::string& name);
 
   // The ends of a run (copy_outcome.cpp).

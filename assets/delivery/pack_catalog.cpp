@@ -20,7 +20,7 @@ std::string ShippedPath(std::string_view name) {
   return Druv::Base::BaseLoader::GetStreamingAssetsPath().append(name);
 }
 
-std::shared_ptr<scenix::WebRequest> RequestShipped(const std::string& path) {
+scenix::SharedRef<scenix::WebRequest> RequestShipped(const std::string& path) {
   return scenix::WebRequest::Send({.url = path});
 }
 

@@ -22,11 +22,11 @@ class hashCheck;
 namespace com::assetdelivery {
 
 using PackTable = scenix::OrderedMap<std::string, std::vector<std::string>>;  // the bundles of each
-using FileList = std::shared_ptr<Druv::Base::hashCheck>;
+using FileList = scenix::SharedRef<Druv::Base::hashCheck>;
 
 // Of a file in the folder of shipped bundles, which may lie inside the package.
 std::string ShippedPath(std::string_view name);
-std::shared_ptr<scenix::WebRequest> RequestShipped(const std::string& path);
+scenix::SharedRef<scenix::WebRequest> RequestShipped(const std::string& path);
 
 // Whether an "s" and a digit stand anywhere in a pack's name.
 bool NamesASeason(std::string_view pack);

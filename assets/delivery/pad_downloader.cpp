@@ -23,7 +23,7 @@ using scenix::PackSize;
 using scenix::Routine;
 using Events = assetdelivery::DeliveryReportConst;
 using Mgr = GooglePADDownLoaderMgr;
-using SizeQueries = std::map<std::string, std::shared_ptr<PackSize>>;
+using SizeQueries = std::map<std::string, scenix::SharedRef<PackSize>>;
 
 namespace {
 
@@ -111,7 +111,7 @@ void Mgr::TryDownloadSeasonRes(const std::string& seasonId, const RunCallback& d
   ReportStep("Google_PAD_Start_Download_Season_Res", "Start Download: " + seasonId);
 }
 
-Routine Mgr::StartDownRes(std::shared_ptr<Run> run) {
+Routine Mgr::StartDownRes(scenix::SharedRef<Run> run) {
   const Downloading downloading;
   const std::string who = run->seasonId ? "[GooglePAD] GooglePADDownLoaderMgr StartDownSeasonRes "
                                         : "GooglePADDownLoaderMgr ";

@@ -50,13 +50,13 @@ class GooglePADDownLoaderMgr {
 
   // Watching (pad_watching.cpp). `run` may be null.
   static scenix::Routine RetrievePacksAndWait(Names packNames, Timeouts timeoutMap,
-                                              std::shared_ptr<Run> run);
+                                              scenix::SharedRef<Run> run);
   static void SetPlayAssetPackRequestDic(const std::string& packName,
-                                         const std::shared_ptr<scenix::PackRequest>& request);
+                                         const scenix::SharedRef<scenix::PackRequest>& request);
 
   // Saving, and the stored list of packs that were asked for and aren't saved yet
   // (pad_save_queue.cpp).
-  static void TriggerSinglePackSave(const std::string& packName, const std::shared_ptr<Run>& run);
+  static void TriggerSinglePackSave(const std::string& packName, const scenix::SharedRef<Run>& run);
   static scenix::Routine ProcessSaveQueue();
   static Names GetDownloadingPacks();
   static void SaveDownloadingPacks(const Names& packs);
@@ -70,7 +70,7 @@ class GooglePADDownLoaderMgr {
     ~Downloading() { assetdelivery::AssetDeliveryManager::SetIsDownloading(false); }
   };
 
-  static scenix::Routine StartDownRes(std::shared_ptr<Run> run);
+  static scenix::Routine StartDownRes(scenix::SharedRef<Run> run);
 };
 
 }  // namespace com::googlepad

@@ -27,7 +27,7 @@ const std::string kSaver = "[GooglePAD] GooglePADDownLoaderMgr ";
 
 struct PendingPack {
   std::string name;
-  std::shared_ptr<Mgr::Run> run;
+  scenix::SharedRef<Mgr::Run> run;
 };
 
 std::deque<PendingPack> _pendingSavePacks;
@@ -62,7 +62,7 @@ void CountSaved(const std::string& pack, Mgr::Run& run) {
 
 }  // namespace
 
-void Mgr::TriggerSinglePackSave(const std::string& packName, const std::shared_ptr<Run>& run) {
+void Mgr::TriggerSinglePackSave(const std::string& packName, const scenix::SharedRef<Run>& run) {
   _pendingSavePacks.push_back({packName, run});
   LogHelpBase::LogMessage(kSaver + Format("[PAD] {0} added to save queue. Queue size: {1}",
                                           packName, _pendingSavePacks.size()));

@@ -82,7 +82,7 @@ const Data::Requests& Data::PlayAssetPackRequestDic() {
 }
 
 void Data::AddPlayAssetPackRequestDic(const std::string& packName,
-                                      const std::shared_ptr<scenix::PackRequest>& request) {
+                                      const scenix::SharedRef<scenix::PackRequest>& request) {
   if (playAssetPackRequestDic.emplace(packName, request).second) return;
   LogHelpBase::LogMessage("GooglePADDownloaderData " + packName + " in AddPlayAssetPackRequestDic");
 }

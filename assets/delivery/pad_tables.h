@@ -13,7 +13,7 @@ namespace com::googlepad {
 // What is known of the Play store's packs. Main thread.
 class GooglePADDownloaderData {
  public:
-  using Requests = std::map<std::string, std::shared_ptr<scenix::PackRequest>>;
+  using Requests = std::map<std::string, scenix::SharedRef<scenix::PackRequest>>;
 
   static assetdelivery::PackCatalog& Catalog();
   static const assetdelivery::PackTable& DownloadPackDic() { return Catalog().packs; }
@@ -29,7 +29,7 @@ class GooglePADDownloaderData {
   // The requests of packs that have arrived; the first one of each.
   static const Requests& PlayAssetPackRequestDic();
   static void AddPlayAssetPackRequestDic(const std::string& packName,
-                                         const std::shared_ptr<scenix::PackRequest>& request);
+                                         const scenix::SharedRef<scenix::PackRequest>& request);
 };
 
 // The rules by which the build sorts bundles into packs. The names in the sets are in lower case,

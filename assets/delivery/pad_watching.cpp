@@ -41,7 +41,7 @@ class PackReqState {
   }
 
   // Once a frame.
-  void Look(const std::shared_ptr<Mgr::Run>& run) {
+  void Look(const scenix::SharedRef<Mgr::Run>& run) {
     SaveIfAvailable(" download completed, triggering save...", run);
     if (savedTriggered) return;  // it can't be late any more
     FollowProgress();
@@ -52,7 +52,7 @@ class PackReqState {
       ReportLate("Goolge_PAD_Download_TimeOut", "Timeout", "total", timeouts_.totalSec);
   }
 
-  void Finish(const std::shared_ptr<Mgr::Run>& run) {
+  void Finish(const scenix::SharedRef<Mgr::Run>& run) {
     SaveIfAvailable(" available but not saved yet, triggering save...", run);
     if (savedTriggered) return;
     Report("Goolge_PAD_Download_Fail", false, scenix::EnumName(req->GetStatus()));
@@ -72,7 +72,7 @@ class PackReqState {
         event, DeliveryReport::FromGoogleReport(pack_, isDone, scenix::ToText(Elapsed()), message));
   }
 
-  void SaveIfAvailable(const std::string& line, const std::shared_ptr<Mgr::Run>& run) {
+  void SaveIfAvailable(const std::string& line, const scenix::SharedRef<Mgr::Run>& run) {
     if (savedTriggered || req->GetStatus() != PackStatus::Available) return;
     savedTriggered = true;
     Log(line);
@@ -104,7 +104,7 @@ class PackReqState {
   }
 
   std::string pack_;
-  std::shared_ptr<scenix::PackRequest> req;
+  scenix::SharedRef<scenix::PackRequest> req;
   PackTimeouts timeouts_;
   float lastProgress = 0;
   float noProgressTime = 0;
@@ -134,7 +134,7 @@ std::vector<PackReqState> Request(const Mgr::Names& packs, const Mgr::Timeouts& 
 }  // namespace
 
 scenix::Routine Mgr::RetrievePacksAndWait(Names packNames, Timeouts timeoutMap,
-                                          std::shared_ptr<Run> run) {
+                                          scenix::SharedRef<Run> run) {
   const Downloading downloading;
   std::vector<PackReqState> states = Request(packNames, timeoutMap);
   while (!std::ranges::all_of(states, &PackReqState::HasSettled)) {
@@ -151,7 +151,7 @@ scenix::Routine Mgr::RetrievePacksAndWait(Names packNames, Timeouts timeoutMap,
 }
 
 void Mgr::SetPlayAssetPackRequestDic(const std::string& packName,
-                                     const std::shared_ptr<scenix::PackRequest>& request) {
+                                     const scenix::SharedRef<scenix::PackRequest>& request) {
   if (GooglePADDownloaderData::PlayAssetPackRequestDic().contains(packName))
     LogHelpBase::LogMessage(kWho +
                             "GooglePADDownloaderData packName is in playAssetPackRequestDic");

@@ -57,7 +57,7 @@ struct Client {
 
   const std::filesystem::path folder;
   TestNginx server;
-  std::shared_ptr<TestCatalog> catalog;
+  scenix::SharedRef<TestCatalog> catalog;
 };
 
 Pair FetchManyBundles() {

@@ -36,14 +36,14 @@ struct CacheState {
   std::mutex mutex;
   std::string rootPath;                                          // guarded by mutex
   std::unordered_map<std::string, std::string> cachDataPathDic;  // guarded by mutex
-  std::shared_ptr<BundleList> firstList;  // guarded by mutex; for what isn't in the map yet
+  scenix::SharedRef<BundleList> firstList;  // guarded by mutex; for what isn't in the map yet
   std::atomic<bool> preABChecked = false;
   std::atomic<uint64_t> lastT = 0;  // when the throttled save looked last; 0: never
   std::stop_source checkSum{std::nostopstate};
   std::stop_source preCheck{std::nostopstate};
 };
 
-using State = std::shared_ptr<CacheState>;
+using State = scenix::SharedRef<CacheState>;
 
 scenix::SharedSlot<CacheState>& CurrentState() {
   static scenix::SharedSlot<CacheState> state(std::make_shared<CacheState>());
@@ -70,12 +70,12 @@ std::string MakeDataPath(CacheState& state, const std::string& abName, std::stri
   }
 }
 
-std::string GetHash(const std::shared_ptr<BundleList>& list, const std::string& abName) {
+std::string GetHash(const scenix::SharedRef<BundleList>& list, const std::string& abName) {
   return list ? list->GetHash(abName) : "";
 }
 
 std::string GetNewPath(CacheState& state, const std::string& abName) {
-  std::shared_ptr<BundleList> firstList;
+  scenix::SharedRef<BundleList> firstList;
   {
     std::lock_guard lock(state.mutex);
     const auto known = state.cachDataPathDic.find(abName);
@@ -91,7 +91,7 @@ std::string GetNewPath(CacheState& state, const std::string& abName) {
   return state.cachDataPathDic.try_emplace(abName, std::move(path)).first->second;
 }
 
-std::shared_ptr<ChecksumPass> MakePass(const State& state) {
+scenix::SharedRef<ChecksumPass> MakePass(const State& state) {
   const auto pass = std::make_shared<ChecksumPass>();
   pass->pathOf = [state](const std::string& name) {
     const bool isLate = state != CurrentState().Get();
@@ -153,7 +153,7 @@ void BgDownloadFileMgr::SetNewCachingPath(const std::string& abName) {
   GetNewCachingDataPath(abName);
 }
 
-void BgDownloadFileMgr::SetNewCachingPaths(const std::shared_ptr<BundleList>& list) {
+void BgDownloadFileMgr::SetNewCachingPaths(const scenix::SharedRef<BundleList>& list) {
   const State state = CurrentState().Get();
   std::lock_guard lock(state->mutex);
   if (!state->firstList) state->firstList = list;
@@ -174,7 +174,7 @@ void BgDownloadFileMgr::CheckSum() {
                           [source = state->checkSum]() mutable { source.request_stop(); });
 }
 
-void BgDownloadFileMgr::ThreadCheckSum(const std::shared_ptr<ChecksumPass>& pass) {
+void BgDownloadFileMgr::ThreadCheckSum(const scenix::SharedRef<ChecksumPass>& pass) {
   const auto catalog = BundleCatalog::Get();
   const auto remote = catalog ? catalog->GetRemoteList() : nullptr;
   if (pass->Run(remote ? remote->GetListKeys() : std::vector<std::string>()))
@@ -199,7 +199,7 @@ void BgDownloadFileMgr::PreABCheckSum(const std::string& names) {
                           [source = state->preCheck]() mutable { source.request_stop(); });
 }
 
-void BgDownloadFileMgr::ThreadPreABCheckSum(const std::shared_ptr<ChecksumPass>& pass,
+void BgDownloadFileMgr::ThreadPreABCheckSum(const scenix::SharedRef<ChecksumPass>& pass,
                                             const std::string& names) {
   std::vector<std::string> list = scenix::Split(names, '|');
   std::erase(list, "");
@@ -214,7 +214,7 @@ bool BgDownloadFileMgr::GetPreABChecked() {
   return CurrentState().Get()->preABChecked;
 }
 
-void BgDownloadFileMgr::CheckSaveCacheFileTxt(const std::shared_ptr<BundleList>& list) {
+void BgDownloadFileMgr::CheckSaveCacheFileTxt(const scenix::SharedRef<BundleList>& list) {
   const State state = CurrentState().Get();
   std::atomic<uint64_t>& lastT = state->lastT;
   const uint64_t now = scenix::Time::SteadyMilliseconds();

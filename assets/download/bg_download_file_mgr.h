@@ -5,6 +5,7 @@
 #include <string_view>
 
 #include "assets/download/bundle_catalog.h"
+#include "engine/object/shared_ref.h"
 
 namespace Druv::Base {
 
@@ -27,7 +28,7 @@ class BgDownloadFileMgr {
   static std::string GetDataPathOfHash(const std::string& abName, std::string_view hash);
   static void SetNewCachingPath(const std::string& abName);
   // The same for all bundles of a list at once.
-  static void SetNewCachingPaths(const std::shared_ptr<BundleList>& list);
+  static void SetNewCachingPaths(const scenix::SharedRef<BundleList>& list);
   // A list's hash text as the cache names its folder: 32 lower-case digits, all 0 for anything
   // else.
   static std::string GetHashFolder(std::string_view hash);
@@ -41,7 +42,7 @@ class BgDownloadFileMgr {
   static bool GetPreABChecked();
 
   // Saves the caching list when `list` changed, but looks only once in 2 s.
-  static void CheckSaveCacheFileTxt(const std::shared_ptr<BundleList>& list);
+  static void CheckSaveCacheFileTxt(const scenix::SharedRef<BundleList>& list);
   static void DisposeBgDownloadFile();
 
   // Replaces a file of the data folder by one line of text.
@@ -51,8 +52,8 @@ class BgDownloadFileMgr {
 
  private:
   // The bodies of the two threads.
-  static void ThreadCheckSum(const std::shared_ptr<ChecksumPass>& pass);
-  static void ThreadPreABCheckSum(const std::shared_ptr<ChecksumPass>& pass,
+  static void ThreadCheckSum(const scenix::SharedRef<ChecksumPass>& pass);
+  static void ThreadPreABCheckSum(const scenix::SharedRef<ChecksumPass>& pass,
                                   const std::string& names);
   static void StopPreCheckThread();
 

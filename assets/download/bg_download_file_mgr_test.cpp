@@ -55,7 +55,7 @@ class DownloadCache : public testing::Test {
 
   scenix::TestFolder folder_;
   scenix::LogRecorder log_;
-  std::shared_ptr<TestCatalog> catalog_ = TestCatalog::Make("");
+  scenix::SharedRef<TestCatalog> catalog_ = TestCatalog::Make("");
 };
 
 TEST_F(DownloadCache, PathsFollowTheFirstListThatKnowsTheHash) {

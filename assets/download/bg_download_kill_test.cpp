@@ -42,7 +42,7 @@ class KilledClient : public testing::Test {
 
   static std::string NameOf(int i) { return "bundle" + std::to_string(i); }
 
-  std::shared_ptr<TestCatalog> StartCatalog(int run) {
+  scenix::SharedRef<TestCatalog> StartCatalog(int run) {
     scenix::Device::SetFolders(folder_ / "data", folder_ / "package");
     const auto catalog = TestCatalog::Make(server_.GetHttpUrl());
     catalog->query = "?" + std::to_string(run);

@@ -14,7 +14,6 @@
 #include "engine/base/log.h"
 #include "engine/frame/dispatcher.h"
 #include "engine/frame/time.h"
-#include "engine/object/given.h"
 #include "engine/object/register.h"
 
 namespace Druv::Base {
@@ -50,14 +49,14 @@ uint32_t GetCheckSum(const FileStream& stream) {
 }  // namespace
 
 bool BgDownloadMgr::useHttp = false;
-std::shared_ptr<BgDownloadMgr> BgDownloadMgr::instance;
+scenix::SharedRef<BgDownloadMgr> BgDownloadMgr::instance;
 scenix::Event<int, int> BgDownloadMgr::OnDownloadProgressChanged;
 scenix::Event<const std::string&, const std::string&, int, const std::string&>
     BgDownloadMgr::OnDownloadTaskError;
 scenix::Event<const std::string&> BgDownloadMgr::OnDownloadTaskFinish;
 scenix::Event<const std::string&> BgDownloadMgr::OnDownloadTaskCancle;
 
-std::shared_ptr<BgDownloadMgr> BgDownloadMgr::Instance() {
+scenix::SharedRef<BgDownloadMgr> BgDownloadMgr::Instance() {
   if (!instance) {
     instance = std::make_shared<BgDownloadMgr>();
     StaticVariableCleanupManager::RegisterCleanupTarget(instance);
@@ -81,7 +80,7 @@ int64_t BgDownloadMgr::DownloadData::GetOffset() const {
   return Offset;
 }
 
-std::shared_ptr<BgDownloadMgr::DownloadData> BgDownloadMgr::RequestObj(
+scenix::SharedRef<BgDownloadMgr::DownloadData> BgDownloadMgr::RequestObj(
     const std::string& assetbundleName, bool forceRemote) {
   const auto catalog = BundleCatalog::Get();
   const auto remote = catalog ? catalog->GetRemoteList() : nullptr;
@@ -122,7 +121,7 @@ void BgDownloadMgr::Request(const std::string& assetbundleName) {
 
 void BgDownloadMgr::RequestWithSavePath(const std::string& savePath, const std::string& abName,
                                         const std::string& downloadUrl,
-                                        const std::shared_ptr<BundleList>& hashRemote,
+                                        const scenix::SharedRef<BundleList>& hashRemote,
                                         bool isSaveCachingHash) {
   if (savePath.empty()) {
     Log::Info("Request assetbundleName is Null");
@@ -149,7 +148,7 @@ void BgDownloadMgr::RequestWithSavePath(const std::string& savePath, const std::
   data->Start();
 }
 
-std::shared_ptr<BgDownloadMgr::DownloadData> BgDownloadMgr::RequestUrl(
+scenix::SharedRef<BgDownloadMgr::DownloadData> BgDownloadMgr::RequestUrl(
     const std::string& url, const std::string& fullPath) {
   const auto stream = FSMgr::Instance()->Get(fullPath);
   if (!stream) {
@@ -164,7 +163,8 @@ std::shared_ptr<BgDownloadMgr::DownloadData> BgDownloadMgr::RequestUrl(
 // lies behind its end.
 BgDownloadMgr::Data BgDownloadMgr::Prepare(const std::string& name, const std::string& label,
                                            const std::string& url, const std::string& path,
-                                           const std::shared_ptr<FileStream>& stream, int64_t crc) {
+                                           const scenix::SharedRef<FileStream>& stream,
+                                           int64_t crc) {
   bool isKnown = false;
   if (downloadList.TryGetValue(name, isKnown) && isKnown) {
     Log::Warning("downloadList ContainsKey:{0}", label);
@@ -194,7 +194,7 @@ uint32_t BgDownloadMgr::GetTask(const std::string& abName) const {
   return id;
 }
 
-std::shared_ptr<Task> BgDownloadMgr::FindTask(uint32_t id) const {
+scenix::SharedRef<Task> BgDownloadMgr::FindTask(uint32_t id) const {
   Data data;
   return taskList.TryGetValue(id, data) ? data->mTask : nullptr;
 }
@@ -209,10 +209,10 @@ void BgDownloadMgr::CancleTask(const std::string& abName) {
   OnDownloadTaskError(data->AbName, data->Url, kCancelled, "检测超时，主动取消任务");
 }
 
-void BgDownloadMgr::OnDataStream(const std::shared_ptr<Task>& task, const scenix::Bytes& bytes,
+void BgDownloadMgr::OnDataStream(const scenix::SharedRef<Task>& task, const scenix::Bytes& bytes,
                                  int length) {
   Data data;
-  if (!taskList.TryGetValue(scenix::Given(task).ID, data)) return;
+  if (!taskList.TryGetValue(task->ID, data)) return;
   try {
     scenix::CheckedCount(length, "bytes of the piece", std::ssize(bytes));
     if (data->Length == 0) BeginFile(*task, *data);
@@ -241,9 +241,9 @@ void BgDownloadMgr::BeginFile(const Task& task, DownloadData& data) {
   if (data.Crc == 0) data.DataFs->SetLength(0);
 }
 
-void BgDownloadMgr::OnFinished(const std::shared_ptr<Task>& task) {
+void BgDownloadMgr::OnFinished(const scenix::SharedRef<Task>& task) {
   Data data;
-  if (!taskList.TryGetValue(scenix::Given(task).ID, data)) return;
+  if (!taskList.TryGetValue(task->ID, data)) return;
   const std::string fault = FindFault(*task, *data);
   if (!fault.empty()) {
     scenix::Dispatcher::Post([self = shared_from_this(), data, fault] {
@@ -285,10 +285,10 @@ std::string BgDownloadMgr::FindFault(const Task& task, DownloadData& data) {
                 data.recLength, length, reason);
 }
 
-void BgDownloadMgr::OnError(const std::shared_ptr<Task>& task, int errorcode,
+void BgDownloadMgr::OnError(const scenix::SharedRef<Task>& task, int errorcode,
                             const std::string& errordesc) {
   Data data;
-  if (!taskList.TryGetValue(scenix::Given(task).ID, data)) return;
+  if (!taskList.TryGetValue(task->ID, data)) return;
   if (downloadList.ContainsKey(data->AbName)) downloadList.Set(data->AbName, false);
   const std::string line = Format(
       "{0}-BackgroundHttpError:id:{1},url:{2},errorcode:{3},errordesc:{4}",

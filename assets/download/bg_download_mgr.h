@@ -36,8 +36,8 @@ class BgDownloadMgr : public DownloadHandler,
     int64_t recLength = -1;           // of the whole file as its list tells it; below 1: unchecked
     std::atomic<int64_t> Offset = 0;  // the file's length before, and what was written since
     std::string AbName;               // what the events call it
-    std::shared_ptr<FileStream> DataFs;
-    std::shared_ptr<Task> mTask;    // for Start
+    scenix::SharedRef<FileStream> DataFs;
+    scenix::SharedRef<Task> mTask;  // for Start
     bool IsSaveCachingHash = true;  // enter it into the caching list once it is checked
 
     void Start();  // puts a prepared download into the queue
@@ -45,23 +45,23 @@ class BgDownloadMgr : public DownloadHandler,
     int64_t GetOffset() const;
   };
 
-  static std::shared_ptr<BgDownloadMgr> Instance();
+  static scenix::SharedRef<BgDownloadMgr> Instance();
   void Start();
 
   // Prepares the download of a bundle of the remote list. Null when there is nothing to fetch.
-  std::shared_ptr<DownloadData> RequestObj(const std::string& assetbundleName, bool forceRemote);
+  scenix::SharedRef<DownloadData> RequestObj(const std::string& assetbundleName, bool forceRemote);
   // The same and starts it, unless it is on its way already.
   void Request(const std::string& assetbundleName);
   // Downloads a bundle of the given list to `savePath`, which is also what the events call it.
   void RequestWithSavePath(const std::string& savePath, const std::string& abName,
                            const std::string& downloadUrl,
-                           const std::shared_ptr<BundleList>& hashRemote, bool isSaveCachingHash);
+                           const scenix::SharedRef<BundleList>& hashRemote, bool isSaveCachingHash);
   // Prepares the download of an address, which is also its name. Nothing checks the content,
   // but what is stored of a file that has changed since is fetched anew.
-  std::shared_ptr<DownloadData> RequestUrl(const std::string& url, const std::string& fullPath);
+  scenix::SharedRef<DownloadData> RequestUrl(const std::string& url, const std::string& fullPath);
 
-  uint32_t GetTask(const std::string& abName) const;  // 0: none
-  std::shared_ptr<Task> FindTask(uint32_t id) const;  // null when it is over
+  uint32_t GetTask(const std::string& abName) const;    // 0: none
+  scenix::SharedRef<Task> FindTask(uint32_t id) const;  // null when it is over
   void CancleTask(const std::string& abName);
   void Dispose();
   void ClearHttpSocketRepeatPool();
@@ -79,10 +79,10 @@ class BgDownloadMgr : public DownloadHandler,
   void RegisterDownloadCancleHandler(const NameHandler& handler);
   void UnRegisterDownloadCancleHandler(const NameHandler& handler);
 
-  void OnDataStream(const std::shared_ptr<Task>& task, const scenix::Bytes& data,
+  void OnDataStream(const scenix::SharedRef<Task>& task, const scenix::Bytes& data,
                     int length) override;
-  void OnFinished(const std::shared_ptr<Task>& task) override;
-  void OnError(const std::shared_ptr<Task>& task, int errorcode,
+  void OnFinished(const scenix::SharedRef<Task>& task) override;
+  void OnError(const scenix::SharedRef<Task>& task, int errorcode,
                const std::string& errordesc) override;
 
   void CleanupStaticVariables() override;
@@ -94,17 +94,17 @@ class BgDownloadMgr : public DownloadHandler,
   int totalNum = 0;  // for scripts
 
  private:
-  using Data = std::shared_ptr<DownloadData>;
+  using Data = scenix::SharedRef<DownloadData>;
   enum class Ending { Keep, DeleteFile };
 
   Data Prepare(const std::string& name, const std::string& label, const std::string& url,
-               const std::string& path, const std::shared_ptr<FileStream>& stream, int64_t crc);
+               const std::string& path, const scenix::SharedRef<FileStream>& stream, int64_t crc);
   static void BeginFile(const Task& task, DownloadData& data);
   static std::string FindFault(const Task& task, DownloadData& data);
   bool End(const DownloadData& data, Ending ending);
   void Withdraw();
 
-  static std::shared_ptr<BgDownloadMgr> instance;
+  static scenix::SharedRef<BgDownloadMgr> instance;
   static scenix::Event<int, int> OnDownloadProgressChanged;
   static scenix::Event<const std::string&, const std::string&, int, const std::string&>
       OnDownloadTaskError;

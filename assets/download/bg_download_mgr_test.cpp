@@ -94,7 +94,7 @@ class BgDownloadMgrTest : public testing::Test {
     return Answer{.body = kContent, .ranges = true};
   };
   TestServer server_;
-  std::shared_ptr<TestCatalog> catalog_;
+  scenix::SharedRef<TestCatalog> catalog_;
   std::vector<std::string> events_;
   const BgDownloadMgr::NameHandler onFinish_ = [this](const std::string& name) {
     events_.push_back("finish " + name);

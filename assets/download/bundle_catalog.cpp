@@ -12,11 +12,11 @@ scenix::SharedSlot<BundleCatalog> installed;
 const auto kList = scenix::Register<BundleList>();
 }  // namespace
 
-void BundleCatalog::Install(std::shared_ptr<BundleCatalog> catalog) {
+void BundleCatalog::Install(scenix::SharedRef<BundleCatalog> catalog) {
   installed.Set(std::move(catalog));
 }
 
-std::shared_ptr<BundleCatalog> BundleCatalog::Get() {
+scenix::SharedRef<BundleCatalog> BundleCatalog::Get() {
   return installed.Get();
 }
 

@@ -7,6 +7,7 @@
 #include <vector>
 
 #include "engine/base/event.h"
+#include "engine/object/shared_ref.h"
 
 namespace Druv::Base {
 
@@ -28,11 +29,11 @@ class BundleCatalog {
  public:
   virtual ~BundleCatalog() = default;
 
-  static void Install(std::shared_ptr<BundleCatalog> catalog);  // null: none
-  static std::shared_ptr<BundleCatalog> Get();
+  static void Install(scenix::SharedRef<BundleCatalog> catalog);  // null: none
+  static scenix::SharedRef<BundleCatalog> Get();
 
-  virtual std::shared_ptr<BundleList> GetRemoteList() const = 0;   // null until it is there
-  virtual std::shared_ptr<BundleList> GetCachingList() const = 0;  // the verified cached bundles
+  virtual scenix::SharedRef<BundleList> GetRemoteList() const = 0;   // null until it is there
+  virtual scenix::SharedRef<BundleList> GetCachingList() const = 0;  // the verified cached bundles
 
   virtual bool IsLocalFile(const std::string& abName) = 0;
   virtual bool IsInRemote(const std::string& abName) = 0;

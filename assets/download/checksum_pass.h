@@ -42,8 +42,8 @@ class ChecksumPass {
   void Fail(const char* step, const std::exception& error) const;
   void Report(int64_t milliseconds) const;
 
-  std::shared_ptr<BundleCatalog> catalog_;
-  std::shared_ptr<BundleList> caching_;
+  scenix::SharedRef<BundleCatalog> catalog_;
+  scenix::SharedRef<BundleList> caching_;
   int delCount_ = 0;
   int dealCount_ = 0;
   int breakCount_ = 0;

@@ -34,9 +34,9 @@ void Delete(const std::string& path) {
 
 FSMgr::Records FSMgr::cacheDic;
 std::mutex FSMgr::m_lockObj;
-std::shared_ptr<FSMgr> FSMgr::instance;
+scenix::SharedRef<FSMgr> FSMgr::instance;
 
-std::shared_ptr<FSMgr> FSMgr::Instance() {
+scenix::SharedRef<FSMgr> FSMgr::Instance() {
   std::unique_lock lock(m_lockObj);
   if (instance) return instance;
   const auto made = instance = std::make_shared<FSMgr>();
@@ -45,7 +45,7 @@ std::shared_ptr<FSMgr> FSMgr::Instance() {
   return made;
 }
 
-std::shared_ptr<FileStream> FSMgr::Get(const std::string& path) {
+scenix::SharedRef<FileStream> FSMgr::Get(const std::string& path) {
   if (path.empty()) return nullptr;
   const std::string key = Normalise(path);
   if (key.empty()) {
@@ -70,7 +70,7 @@ std::shared_ptr<FileStream> FSMgr::Get(const std::string& path) {
   }
 }
 
-void FSMgr::Return(const std::string& path, const std::shared_ptr<FileStream>& stream) {
+void FSMgr::Return(const std::string& path, const scenix::SharedRef<FileStream>& stream) {
   std::unique_lock lock(m_lockObj);
   const auto record = FindHeld(path, stream);
   if (record == cacheDic.end()) {
@@ -82,7 +82,7 @@ void FSMgr::Return(const std::string& path, const std::shared_ptr<FileStream>& s
   cacheDic.erase(record);
 }
 
-void FSMgr::ReturnAndDelete(const std::string& path, const std::shared_ptr<FileStream>& stream) {
+void FSMgr::ReturnAndDelete(const std::string& path, const scenix::SharedRef<FileStream>& stream) {
   std::lock_guard lock(m_lockObj);
   const auto record = FindHeld(path, stream);
   if (record == cacheDic.end()) return;
@@ -94,7 +94,7 @@ void FSMgr::ReturnAndDelete(const std::string& path, const std::shared_ptr<FileS
 
 // The record that `stream` holds; scripts may leave the stream out.
 FSMgr::Records::iterator FSMgr::FindHeld(const std::string& path,
-                                         const std::shared_ptr<FileStream>& stream) {
+                                         const scenix::SharedRef<FileStream>& stream) {
   const auto record = cacheDic.find(Normalise(path));
   if (record == cacheDic.end() || record->second.mReference == 0) return cacheDic.end();
   return stream && stream != record->second.mFs ? cacheDic.end() : record;
@@ -141,7 +141,7 @@ void FSMgr::CleanupStaticVariables() {
 }
 
 // Closes every file. The object itself ends with whoever still holds it.
-std::shared_ptr<FSMgr> FSMgr::Forget() {
+scenix::SharedRef<FSMgr> FSMgr::Forget() {
   std::lock_guard lock(m_lockObj);
   for (const auto& [path, record] : cacheDic) {
     if (record.mFs) record.mFs->Close();

@@ -15,13 +15,13 @@ namespace Druv::Base {
 // who deletes, meet on one file. Whoever got a stream gives it back with one Return. Any thread.
 class FSMgr : public IStaticCleanup {
  public:
-  static std::shared_ptr<FSMgr> Instance();
+  static scenix::SharedRef<FSMgr> Instance();
 
   // The one stream of the path; the file and its folder are made when missing. Null, with a log
   // line, when somebody holds it, when it can't be opened, and for a path outside the data folder.
-  std::shared_ptr<FileStream> Get(const std::string& path);
+  scenix::SharedRef<FileStream> Get(const std::string& path);
   // A stream that isn't the path's current one changes nothing.
-  void Return(const std::string& path, const std::shared_ptr<FileStream>& stream);
+  void Return(const std::string& path, const scenix::SharedRef<FileStream>& stream);
 
   bool IsFree(const std::string& path) const;
   bool isOccupate(const std::string& path) const;
@@ -30,7 +30,7 @@ class FSMgr : public IStaticCleanup {
   // can get hold of it in between. False when it stays. Throws Error when it can't be deleted.
   bool DeleteIfFree(const std::string& path, const std::function<bool()>& isBad);
   // Gives a stream back together with the file's end.
-  void ReturnAndDelete(const std::string& path, const std::shared_ptr<FileStream>& stream);
+  void ReturnAndDelete(const std::string& path, const scenix::SharedRef<FileStream>& stream);
 
   void Print() const;
   void Dispose();
@@ -42,17 +42,17 @@ class FSMgr : public IStaticCleanup {
  private:
   struct FileStreamVO {
     int mReference = 0;
-    std::shared_ptr<FileStream> mFs;
+    scenix::SharedRef<FileStream> mFs;
   };
   using Records = std::map<std::string, FileStreamVO>;
 
   static Records::iterator FindHeld(const std::string& path,
-                                    const std::shared_ptr<FileStream>& stream);
-  static std::shared_ptr<FSMgr> Forget();
+                                    const scenix::SharedRef<FileStream>& stream);
+  static scenix::SharedRef<FSMgr> Forget();
 
   static Records cacheDic;
   static std::mutex m_lockObj;  // guards the records and the instance
-  static std::shared_ptr<FSMgr> instance;
+  static scenix::SharedRef<FSMgr> instance;
 };
 
 }  // namespace Druv::Base

@@ -5,7 +5,6 @@
 #include "assets/download/http_thread_a.h"
 #include "core/config/config.h"
 #include "core/logging/string_ex.h"
-#include "engine/object/given.h"
 #include "engine/object/register.h"
 
 namespace Druv::Base {
@@ -15,7 +14,7 @@ namespace {
 // Ends a queue's threads for a restart.
 class QueueCleanup : public IStaticCleanup {
  public:
-  QueueCleanup(std::shared_ptr<TaskQueue> queue, std::shared_ptr<IHttpThread> threads)
+  QueueCleanup(scenix::SharedRef<TaskQueue> queue, scenix::SharedRef<IHttpThread> threads)
       : queue_(std::move(queue)), threads_(std::move(threads)) {}
 
   void CleanupStaticVariables() override {
@@ -28,11 +27,11 @@ class QueueCleanup : public IStaticCleanup {
   std::string GetCleanupTargetName() override { return "HttpDownload"; }
 
  private:
-  const std::shared_ptr<TaskQueue> queue_;
-  const std::shared_ptr<IHttpThread> threads_;
+  const scenix::SharedRef<TaskQueue> queue_;
+  const scenix::SharedRef<IHttpThread> threads_;
 };
 
-std::shared_ptr<HttpDownload> downloads;
+scenix::SharedRef<HttpDownload> downloads;
 
 }  // namespace
 
@@ -44,7 +43,7 @@ HttpDownload::HttpDownload(bool bAsync) : m_queue(std::make_shared<TaskQueue>())
   } else {
     m_ThreadMgr = std::make_shared<HttpThread>();
   }
-  m_ThreadMgr->Start(std::shared_ptr<HttpDownload>(new HttpDownload(m_queue)));
+  m_ThreadMgr->Start(scenix::SharedRef<HttpDownload>(new HttpDownload(m_queue)));
   m_cleanup = std::make_shared<QueueCleanup>(m_queue, m_ThreadMgr);
   StaticVariableCleanupManager::RegisterCleanupTarget(m_cleanup);
 }
@@ -53,9 +52,9 @@ HttpDownload::~HttpDownload() {
   HttpDownload::Dispose();
 }
 
-std::shared_ptr<Task> HttpDownload::ReqTask(const std::string& url, const std::string& path,
-                                            std::shared_ptr<DownloadHandler> handler,
-                                            int64_t startPos, int64_t endPos) {
+scenix::SharedRef<Task> HttpDownload::ReqTask(const std::string& url, const std::string& path,
+                                              scenix::SharedRef<DownloadHandler> handler,
+                                              int64_t startPos, int64_t endPos) {
   auto task = std::make_shared<Task>();
   task->ID = ++m_ID;
   task->Url = url;
@@ -66,28 +65,28 @@ std::shared_ptr<Task> HttpDownload::ReqTask(const std::string& url, const std::s
   return task;
 }
 
-uint32_t HttpDownload::Request(std::shared_ptr<Task> task) {
-  PrintReq("RequestTask", scenix::Given(task).Url);
+uint32_t HttpDownload::Request(scenix::SharedRef<Task> task) {
+  PrintReq("RequestTask", task->Url);
   return Enqueue(std::move(task));
 }
 
 uint32_t HttpDownload::Request(const std::string& url, const std::string& path,
-                               std::shared_ptr<DownloadHandler> handler, int64_t startPos,
+                               scenix::SharedRef<DownloadHandler> handler, int64_t startPos,
                                int64_t endPos) {
   PrintReq("Request", url);
   return Enqueue(ReqTask(url, path, std::move(handler), startPos, endPos));
 }
 
-uint32_t HttpDownload::Enqueue(std::shared_ptr<Task> task) {
-  scenix::Given(task->Handler);  // the thread that carries the task can't do without
+uint32_t HttpDownload::Enqueue(scenix::SharedRef<Task> task) {
+  task->Handler.Require();  // the thread that carries the task can't do without
   const uint32_t id = task->ID;
-  IHttpThread& threads = scenix::Given(m_ThreadMgr);
+  IHttpThread& threads = *m_ThreadMgr;
   m_queue->Add(std::move(task));
   threads.SetEvent();
   return id;
 }
 
-std::shared_ptr<Task> HttpDownload::GetTask() {
+scenix::SharedRef<Task> HttpDownload::GetTask() {
   auto task = m_queue->GetTask();
   // One that a thread carries stays known, so that it can be cancelled.
   if (task && !IsOfTheThreads()) m_queue->RemoveTask(task->ID);
@@ -112,7 +111,7 @@ void HttpDownload::PrintReq(const std::string& mark, const std::string& url) con
   if (Config::EnableHttpDownloadLog) StringEx::PrintError("", {mark, url});
 }
 
-std::shared_ptr<HttpDownload> DownloadMgr::Instance() {
+scenix::SharedRef<HttpDownload> DownloadMgr::Instance() {
   if (!downloads) downloads = std::make_shared<HttpDownload>(false);
   return downloads;
 }
@@ -130,9 +129,9 @@ const auto kQueue =
                   +[](bool on) { Queue::isHttpRepeatUse = on; }>("isHttpRepeatUse")
         .Constructor<bool>()
         .Method<&Queue::ReqTask>()
-        .Method<scenix::Overload<uint32_t(std::shared_ptr<Task>)>(&Queue::Request)>()
+        .Method<scenix::Overload<uint32_t(scenix::SharedRef<Task>)>(&Queue::Request)>()
         .Method<scenix::Overload<uint32_t(const std::string&, const std::string&,
-                                          std::shared_ptr<DownloadHandler>, int64_t, int64_t)>(
+                                          scenix::SharedRef<DownloadHandler>, int64_t, int64_t)>(
             &Queue::Request)>()
         .Method<&Queue::GetTask>()
         .Method<&Queue::CancelRequest>()

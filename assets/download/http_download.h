@@ -21,14 +21,14 @@ class HttpDownload {
   ~HttpDownload();
 
   // Makes a task without queueing it. `endPos` below `startPos`: to the file's end.
-  std::shared_ptr<Task> ReqTask(const std::string& url, const std::string& path,
-                                std::shared_ptr<DownloadHandler> handler, int64_t startPos,
-                                int64_t endPos);
-  uint32_t Request(std::shared_ptr<Task> task);
+  scenix::SharedRef<Task> ReqTask(const std::string& url, const std::string& path,
+                                  scenix::SharedRef<DownloadHandler> handler, int64_t startPos,
+                                  int64_t endPos);
+  uint32_t Request(scenix::SharedRef<Task> task);
   uint32_t Request(const std::string& url, const std::string& path,
-                   std::shared_ptr<DownloadHandler> handler, int64_t startPos, int64_t endPos);
+                   scenix::SharedRef<DownloadHandler> handler, int64_t startPos, int64_t endPos);
 
-  std::shared_ptr<Task> GetTask();
+  scenix::SharedRef<Task> GetTask();
   void CancelRequest(uint32_t id);
   void RemoveTask(uint32_t id);
   void Dispose();
@@ -39,20 +39,20 @@ class HttpDownload {
 
  private:
   // For the threads, which may outlive this: the same tasks, without threads of its own.
-  explicit HttpDownload(std::shared_ptr<TaskQueue> queue) : m_queue(std::move(queue)) {}
+  explicit HttpDownload(scenix::SharedRef<TaskQueue> queue) : m_queue(std::move(queue)) {}
   bool IsOfTheThreads() const { return m_ThreadMgr == nullptr; }
-  uint32_t Enqueue(std::shared_ptr<Task> task);
+  uint32_t Enqueue(scenix::SharedRef<Task> task);
 
-  std::shared_ptr<TaskQueue> m_queue;
-  std::shared_ptr<IHttpThread> m_ThreadMgr;
-  std::shared_ptr<IStaticCleanup> m_cleanup;
+  scenix::SharedRef<TaskQueue> m_queue;
+  scenix::SharedRef<IHttpThread> m_ThreadMgr;
+  scenix::SharedRef<IStaticCleanup> m_cleanup;
   uint32_t m_ID = 0;
 };
 
 // Holds the client's one queue, made on first use.
 class DownloadMgr {
  public:
-  static std::shared_ptr<HttpDownload> Instance();
+  static scenix::SharedRef<HttpDownload> Instance();
   static void ClearInstance();
 };
 

@@ -37,16 +37,18 @@ class Recorder : public DownloadHandler {
     std::string body;
   };
 
-  void OnDataStream(const std::shared_ptr<Task>&, const scenix::Bytes& data, int length) override {
+  void OnDataStream(const scenix::SharedRef<Task>&, const scenix::Bytes& data,
+                    int length) override {
     end_.body.append(data.begin(), data.begin() + length);
     if (!received_) got_.set_value();
     received_ = true;
   }
-  void OnFinished(const std::shared_ptr<Task>& task) override {
+  void OnFinished(const scenix::SharedRef<Task>& task) override {
     EXPECT_EQ(task->State, TASK_STATE::Finished);
     ended_.set_value(end_);
   }
-  void OnError(const std::shared_ptr<Task>&, int errorcode, const std::string& errordesc) override {
+  void OnError(const scenix::SharedRef<Task>&, int errorcode,
+               const std::string& errordesc) override {
     end_.code = errorcode;
     end_.text = errordesc;
     ended_.set_value(end_);
@@ -153,7 +155,7 @@ TEST_P(HttpDownloadModes, ReportsWhatCantBeReached) {
 TEST_P(HttpDownloadModes, CarriesManyTasks) {
   const std::string body(300'000, 'b');
   TestServer server([&](const auto&) { return TestServer::Answer{.body = body, .ranges = true}; });
-  std::vector<std::shared_ptr<Recorder>> recorders;
+  std::vector<scenix::SharedRef<Recorder>> recorders;
   for (int i = 0; i < 30; ++i) {
     recorders.push_back(std::make_shared<Recorder>());
     queue_.Request(server.Url("/file"), "", recorders.back(), i, -1);
@@ -169,7 +171,7 @@ TEST_P(HttpDownloadModes, EndsInTheMiddleWhenItIsToldTo) {
   class Ender : public Recorder {
    public:
     explicit Ender(std::function<void(const Task&)> end) : end_(std::move(end)) {}
-    void OnDataStream(const std::shared_ptr<Task>& task, const scenix::Bytes& data,
+    void OnDataStream(const scenix::SharedRef<Task>& task, const scenix::Bytes& data,
                       int length) override {
       Recorder::OnDataStream(task, data, length);
       end_(*task);

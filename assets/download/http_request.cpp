@@ -22,7 +22,7 @@ HttpRequest::HttpRequest(SocketPoller& poller) : m_poller(poller) {}
 
 HttpRequest::~HttpRequest() = default;
 
-WEB_REQ_CODE HttpRequest::HttpDownload(std::shared_ptr<Task> task, std::span<uint8_t> buffer) {
+WEB_REQ_CODE HttpRequest::HttpDownload(scenix::SharedRef<Task> task, std::span<uint8_t> buffer) {
   TASK_STATE ready = TASK_STATE::Ready;  // a cancelled task stays so and ends at its first bytes
   task->State.compare_exchange_strong(ready, TASK_STATE::Downloading);
   m_task = std::move(task);

@@ -6,6 +6,7 @@
 
 #include "assets/download/http_util.h"
 #include "assets/download/web_request.h"
+#include "engine/object/shared_ref.h"
 
 namespace Druv::Base {
 
@@ -16,7 +17,7 @@ class HttpRequest {
   ~HttpRequest();
 
   // Sends the request and reads the answer's head into `buffer`, which has to stay until Close.
-  WEB_REQ_CODE HttpDownload(std::shared_ptr<Task> task, std::span<uint8_t> buffer);
+  WEB_REQ_CODE HttpDownload(scenix::SharedRef<Task> task, std::span<uint8_t> buffer);
   // The next body bytes; 0 when the server ended the connection.
   int ReadData(uint8_t* buffer, int size);
   void Close();
@@ -34,7 +35,7 @@ class HttpRequest {
   std::span<uint8_t> m_cache;
   int m_nCacheLength = 0;  // body bytes at the front of m_cache that came with the head
   std::unique_ptr<WebRequest> m_webRequest;
-  std::shared_ptr<Task> m_task;
+  scenix::SharedRef<Task> m_task;
 };
 
 // A transport for the scheme of an address.

@@ -36,7 +36,7 @@ int64_t HttpRequestA::GetContentLength() const {
   return HttpHeaders.ContentLength;
 }
 
-void HttpRequestA::AsyncHttpDownload(std::shared_ptr<Task> task) {
+void HttpRequestA::AsyncHttpDownload(scenix::SharedRef<Task> task) {
   m_bRunning = true;
   m_task = std::move(task);
   TASK_STATE ready = TASK_STATE::Ready;

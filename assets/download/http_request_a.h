@@ -8,6 +8,7 @@
 
 #include "assets/download/http_util.h"
 #include "assets/download/web_request.h"
+#include "engine/object/shared_ref.h"
 
 namespace Druv::Base {
 
@@ -18,7 +19,7 @@ class HttpRequestA {
   // `onFree` is called when the slot can take its next task.
   HttpRequestA(SocketPoller& poller, std::function<void()> onFree);
 
-  void AsyncHttpDownload(std::shared_ptr<Task> task);
+  void AsyncHttpDownload(scenix::SharedRef<Task> task);
   bool IsRunning() const;  // any thread
   int64_t GetResponseCode() const;
   int64_t GetContentLength() const;
@@ -53,7 +54,7 @@ class HttpRequestA {
   HttpHeadReader m_reader;
   bool m_bHeadOk = false;
   std::unique_ptr<WebRequest> m_webRequest;
-  std::shared_ptr<Task> m_task;
+  scenix::SharedRef<Task> m_task;
   std::atomic<bool> m_bRunning = false;
 };
 

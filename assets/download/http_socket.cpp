@@ -56,7 +56,8 @@ void HttpSocket::Close(bool isReusable) {
   WebRequest::Close();
 }
 
-std::shared_ptr<TcpSocket> HttpSocket::GetAvaliableSocket(const std::string& host, uint16_t port) {
+scenix::SharedRef<TcpSocket> HttpSocket::GetAvaliableSocket(const std::string& host,
+                                                            uint16_t port) {
   static std::once_flag isRegistered;
   std::call_once(isRegistered, [] {
     StaticVariableCleanupManager::RegisterCleanupTarget(std::make_shared<PoolCleanup>());
@@ -77,14 +78,14 @@ std::shared_ptr<TcpSocket> HttpSocket::GetAvaliableSocket(const std::string& hos
       .socket;
 }
 
-void HttpSocket::ReleaseSocket(const std::shared_ptr<TcpSocket>& socket) {
+void HttpSocket::ReleaseSocket(const scenix::SharedRef<TcpSocket>& socket) {
   std::lock_guard lock(m_lockObj);
   for (PooledSocket& entry : internalPool) {
     if (entry.socket == socket) entry.isSocektFree = true;
   }
 }
 
-void HttpSocket::RemoveSocket(const std::shared_ptr<TcpSocket>& socket) {
+void HttpSocket::RemoveSocket(const scenix::SharedRef<TcpSocket>& socket) {
   std::lock_guard lock(m_lockObj);
   std::erase_if(internalPool, [&](const PooledSocket& entry) { return entry.socket == socket; });
 }

@@ -7,6 +7,7 @@
 #include <vector>
 
 #include "assets/download/web_request.h"
+#include "engine/object/shared_ref.h"
 #include "engine/web/tcp_socket.h"
 
 namespace Druv::Base {
@@ -25,9 +26,9 @@ class HttpSocket : public WebRequest {
 
   // An open connection to the host that nobody uses, or a new unconnected one. The caller has it
   // for itself until it releases or removes it.
-  static std::shared_ptr<TcpSocket> GetAvaliableSocket(const std::string& host, uint16_t port);
-  static void ReleaseSocket(const std::shared_ptr<TcpSocket>& socket);
-  static void RemoveSocket(const std::shared_ptr<TcpSocket>& socket);
+  static scenix::SharedRef<TcpSocket> GetAvaliableSocket(const std::string& host, uint16_t port);
+  static void ReleaseSocket(const scenix::SharedRef<TcpSocket>& socket);
+  static void RemoveSocket(const scenix::SharedRef<TcpSocket>& socket);
   // Closes the free connections; those in use are closed by their transfers.
   static void ClearAllAvaliableSocket();
 
@@ -38,7 +39,7 @@ class HttpSocket : public WebRequest {
 
  private:
   struct PooledSocket {
-    std::shared_ptr<TcpSocket> socket;
+    scenix::SharedRef<TcpSocket> socket;
     std::string socketRemoteHost;
     uint16_t port;
     bool isSocektFree;
@@ -47,7 +48,7 @@ class HttpSocket : public WebRequest {
   static std::mutex m_lockObj;
 
   const bool m_keepAlive;
-  std::shared_ptr<TcpSocket> m_HttpSocket;
+  scenix::SharedRef<TcpSocket> m_HttpSocket;
 };
 
 }  // namespace Druv::Base

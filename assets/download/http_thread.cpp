@@ -14,7 +14,7 @@
 
 namespace Druv::Base {
 
-void HttpThread::Start(std::shared_ptr<HttpDownload> mgr) {
+void HttpThread::Start(scenix::SharedRef<HttpDownload> mgr) {
   m_running = m_threadNum;
   for (int i = 0; i < m_threadNum; ++i) {
     BackgroundThread::Start(
@@ -40,7 +40,7 @@ void HttpThread::SetEvent() {
 }
 
 // A worker that finds work, or the end, wakes the next one.
-void HttpThread::Run(const std::shared_ptr<HttpDownload>& mgr) {
+void HttpThread::Run(const scenix::SharedRef<HttpDownload>& mgr) {
   while (!m_poller.IsStopped()) {
     m_autoResetEvent.WaitAny();
     while (!m_poller.IsStopped()) {

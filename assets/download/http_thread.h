@@ -9,6 +9,7 @@
 #include "assets/download/socket_poller.h"
 #include "assets/download/task.h"
 #include "assets/download/web_req_code.h"
+#include "engine/object/shared_ref.h"
 
 namespace Druv::Base {
 
@@ -18,22 +19,22 @@ class HttpDownload;
 class IHttpThread {
  public:
   virtual ~IHttpThread() = default;
-  virtual void Start(std::shared_ptr<HttpDownload> mgr) = 0;
+  virtual void Start(scenix::SharedRef<HttpDownload> mgr) = 0;
   // Breaks off every transfer and wakes whoever waits; the threads then end by themselves.
   virtual void Stop() = 0;
   virtual bool IsRunning() const = 0;
   virtual void SetEvent() = 0;  // there is a new task
-  virtual void Run(const std::shared_ptr<HttpDownload>& mgr) = 0;
+  virtual void Run(const scenix::SharedRef<HttpDownload>& mgr) = 0;
 };
 
 // The normal mode: five threads, each with one blocking transfer at a time.
 class HttpThread : public IHttpThread, public std::enable_shared_from_this<HttpThread> {
  public:
-  void Start(std::shared_ptr<HttpDownload> mgr) override;
+  void Start(scenix::SharedRef<HttpDownload> mgr) override;
   void Stop() override;
   bool IsRunning() const override;
   void SetEvent() override;
-  void Run(const std::shared_ptr<HttpDownload>& mgr) override;
+  void Run(const scenix::SharedRef<HttpDownload>& mgr) override;
 
   static constexpr int m_threadNum = 5;
 
@@ -48,7 +49,7 @@ class HttpThread : public IHttpThread, public std::enable_shared_from_this<HttpT
     std::string text;
   };
 
-  using TaskPtr = std::shared_ptr<Task>;
+  using TaskPtr = scenix::SharedRef<Task>;
 
   void Carry(const TaskPtr& task);
   void Do(const TaskPtr& task);

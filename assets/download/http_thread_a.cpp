@@ -12,14 +12,14 @@ namespace Druv::Base {
 // The task that the slot carried before stays known until then. False when there is none waiting.
 bool HttpThreadA::Slot::TakeTask(HttpDownload& mgr) {
   mgr.RemoveTask(taskId);
-  std::shared_ptr<Task> task = mgr.GetTask();
+  scenix::SharedRef<Task> task = mgr.GetTask();
   if (!task) return false;
   taskId = task->ID;
   request->AsyncHttpDownload(std::move(task));
   return true;
 }
 
-void HttpThreadA::Start(std::shared_ptr<HttpDownload> mgr) {
+void HttpThreadA::Start(scenix::SharedRef<HttpDownload> mgr) {
   m_isRunning = true;
   BackgroundThread::Start(
       [self = shared_from_this(), mgr] {
@@ -46,7 +46,7 @@ void HttpThreadA::SetEvent() {
   m_autoResetEvent.Set(kNewTask);
 }
 
-void HttpThreadA::Run(const std::shared_ptr<HttpDownload>& mgr) {
+void HttpThreadA::Run(const scenix::SharedRef<HttpDownload>& mgr) {
   for (int i = 0; i < m_nAsyncNum; ++i) {
     m_slots[static_cast<size_t>(i)].request = std::make_unique<HttpRequestA>(
         m_poller, [this, i] { m_autoResetEvent.Set(kNewTask + 1 + i); });

@@ -14,12 +14,12 @@ namespace Druv::Base {
 // bytes and calls their handlers.
 class HttpThreadA : public IHttpThread, public std::enable_shared_from_this<HttpThreadA> {
  public:
-  void Start(std::shared_ptr<HttpDownload> mgr) override;
+  void Start(scenix::SharedRef<HttpDownload> mgr) override;
   void Stop() override;
   bool IsStoped() const;
   bool IsRunning() const override;
   void SetEvent() override;
-  void Run(const std::shared_ptr<HttpDownload>& mgr) override;
+  void Run(const scenix::SharedRef<HttpDownload>& mgr) override;
 
   static constexpr int m_nAsyncNum = 5;
 

@@ -10,7 +10,6 @@
 
 #include "engine/base/error.h"
 #include "engine/base/text.h"
-#include "engine/object/given.h"
 #include "engine/object/register.h"
 
 namespace Druv::Base {
@@ -66,7 +65,7 @@ bool IsWantedRange(const HttpHeader& header, const Task& task) {
 
 }  // namespace
 
-std::string HttpUtil::BuildHeaders(const Uri& uri, const std::shared_ptr<Task>& task,
+std::string HttpUtil::BuildHeaders(const Uri& uri, const scenix::SharedRef<Task>& task,
                                    const std::string& cookies) {
   std::string head;
   head.reserve(1024);
@@ -80,7 +79,7 @@ std::string HttpUtil::BuildHeaders(const Uri& uri, const std::shared_ptr<Task>& 
   head += "Connection: Keep-Alive\r\n";
   head += "Cache-Control: no-cache\r\n";
   head += cookies;
-  head += scenix::Given(task).StartPos > task->EndPos
+  head += task->StartPos > task->EndPos
               ? fmt::format("Range:bytes={}-\r\n", task->GetStartPos())
               : fmt::format("Range:bytes={}-{}\r\n", task->GetStartPos(), task->EndPos);
   if (task->WantedChangeTime != 0) {
@@ -131,7 +130,8 @@ bool HttpUtil::IsNullOrWhiteSpace(std::string_view text) {
   return scenix::Trim(text).empty();
 }
 
-WEB_REQ_CODE HttpUtil::AcceptHead(const HttpHeader& httpHeader, const std::shared_ptr<Task>& task) {
+WEB_REQ_CODE HttpUtil::AcceptHead(const HttpHeader& httpHeader,
+                                  const scenix::SharedRef<Task>& task) {
   const int64_t status = httpHeader.ResponseStatusCode;
   if (status != 200 && status != 206) return WEB_REQ_CODE::HttpError;
   if (httpHeader.IsGzip) return WEB_REQ_CODE::NotSupportGzip;
@@ -140,10 +140,10 @@ WEB_REQ_CODE HttpUtil::AcceptHead(const HttpHeader& httpHeader, const std::share
   // Without a length a body that was cut off looks like a whole one.
   if (!httpHeader.HasContentLength) return WEB_REQ_CODE::HeadError;
   if (httpHeader.ContentLength > kMostBytes) return WEB_REQ_CODE::HeadError;
-  if (status == 206 && !IsWantedRange(httpHeader, scenix::Given(task))) {
+  if (status == 206 && !IsWantedRange(httpHeader, *task)) {
     return WEB_REQ_CODE::HeadError;
   }
-  scenix::Given(task).Size = httpHeader.ContentLength;
+  task->Size = httpHeader.ContentLength;
   task->ChangeTime = httpHeader.LastModified;
   if (status == 200) task->StartPos = 0;  // the server doesn't do ranges and sends the whole file
   return WEB_REQ_CODE::Success;

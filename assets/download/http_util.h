@@ -9,6 +9,7 @@
 #include "assets/download/uri.h"
 #include "assets/download/web_req_code.h"
 #include "engine/object/method_shape.h"
+#include "engine/object/shared_ref.h"
 
 namespace Druv::Base {
 
@@ -33,7 +34,7 @@ struct HttpHeader {
 class HttpUtil {
  public:
   // The head of the request for a task.
-  static std::string BuildHeaders(const Uri& uri, const std::shared_ptr<Task>& task,
+  static std::string BuildHeaders(const Uri& uri, const scenix::SharedRef<Task>& task,
                                   const std::string& cookies);
   // Applies one line of an answer's head. Throws Error for a blank line and for a number that is
   // none.
@@ -41,7 +42,7 @@ class HttpUtil {
   static bool IsNullOrWhiteSpace(std::string_view text);
   // Whether the body that follows a complete head can be taken. Then the task knows its size and
   // where in the file it begins.
-  static WEB_REQ_CODE AcceptHead(const HttpHeader& httpHeader, const std::shared_ptr<Task>& task);
+  static WEB_REQ_CODE AcceptHead(const HttpHeader& httpHeader, const scenix::SharedRef<Task>& task);
 };
 
 // Reads an answer's head out of a buffer that fills piece by piece, split anywhere.

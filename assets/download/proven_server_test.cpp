@@ -21,7 +21,7 @@ TEST(ProvenServer, IsHttpsOrThisDeviceUnlessThePackageSaysOtherwise) {
   }
   GameConfig::SetCfg(R"({"ALLOW_PLAIN_HTTP": true})");
   EXPECT_NO_THROW(RequireProvenServer("http://cdn.test/a"));
-  GameConfig::SetCfg(std::shared_ptr<scenix::ValueMap>());
+  GameConfig::SetCfg(scenix::SharedRef<scenix::ValueMap>());
 }
 
 }  // namespace

@@ -16,7 +16,7 @@ int64_t Task::GetStartPos() const {
   return StartPos;
 }
 
-std::shared_ptr<DownloadHandler> Task::GetHandler() const {
+scenix::SharedRef<DownloadHandler> Task::GetHandler() const {
   return Handler;
 }
 

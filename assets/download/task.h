@@ -6,6 +6,7 @@
 #include <string>
 
 #include "engine/base/bytes.h"
+#include "engine/object/shared_ref.h"
 
 namespace Druv::Base {
 
@@ -27,10 +28,10 @@ class DownloadHandler {
   virtual ~DownloadHandler() = default;
   // A piece of the body: the first `length` bytes of `data`. task->Length already counts it. A
   // failure thrown here ends the task.
-  virtual void OnDataStream(const std::shared_ptr<Task>& task, const scenix::Bytes& data,
+  virtual void OnDataStream(const scenix::SharedRef<Task>& task, const scenix::Bytes& data,
                             int length) = 0;
-  virtual void OnFinished(const std::shared_ptr<Task>& task) = 0;
-  virtual void OnError(const std::shared_ptr<Task>& task, int errorcode,
+  virtual void OnFinished(const scenix::SharedRef<Task>& task) = 0;
+  virtual void OnError(const scenix::SharedRef<Task>& task, int errorcode,
                        const std::string& errordesc) = 0;
 };
 
@@ -45,7 +46,7 @@ struct Task {
   std::atomic<int64_t> Length = 0;    // body bytes received
   std::atomic<int64_t> StartPos = 0;  // first byte asked for; 0 when the server sent the whole file
   int64_t EndPos = -1;                // last byte asked for; below StartPos: all that follow
-  std::shared_ptr<DownloadHandler> Handler;
+  scenix::SharedRef<DownloadHandler> Handler;
   std::atomic<TASK_STATE> State = TASK_STATE::Ready;
   std::atomic<int64_t> Status = 0;  // the HTTP status of the answer; 0 until its head has been read
   // When the server's file was last changed, in seconds since 1970; 0 when it doesn't tell.
@@ -56,7 +57,7 @@ struct Task {
   int64_t GetLength() const;
   int64_t GetStartPos() const;
   TASK_STATE GetState() const;
-  std::shared_ptr<DownloadHandler> GetHandler() const;
+  scenix::SharedRef<DownloadHandler> GetHandler() const;
 };
 
 }  // namespace Druv::Base

@@ -5,13 +5,13 @@
 
 namespace Druv::Base {
 
-void TaskQueue::Add(std::shared_ptr<Task> task) {
+void TaskQueue::Add(scenix::SharedRef<Task> task) {
   std::lock_guard lock(m_dictLocker);
   const uint32_t id = task->ID;
   if (m_task.try_emplace(id, Known{std::move(task)}).second) m_lst.push_back(id);
 }
 
-std::shared_ptr<Task> TaskQueue::GetTask() {
+scenix::SharedRef<Task> TaskQueue::GetTask() {
   std::lock_guard lock(m_dictLocker);
   while (!m_lst.empty()) {
     const auto found = m_task.find(m_lst.front());

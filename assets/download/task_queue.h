@@ -14,10 +14,10 @@ namespace Druv::Base {
 class TaskQueue {
  public:
   // A task that waits or is being carried isn't added again.
-  void Add(std::shared_ptr<Task> task);
+  void Add(scenix::SharedRef<Task> task);
   // The task that waits longest, or null. It stays known until it is removed, so that it can be
   // cancelled.
-  std::shared_ptr<Task> GetTask();
+  scenix::SharedRef<Task> GetTask();
   // A task that is being carried ends at its next piece; one that waits has to be removed as well.
   void CancelRequest(uint32_t id);
   void RemoveTask(uint32_t id);
@@ -25,7 +25,7 @@ class TaskQueue {
 
  private:
   struct Known {
-    std::shared_ptr<Task> task;
+    scenix::SharedRef<Task> task;
     bool isWaiting = true;
   };
 

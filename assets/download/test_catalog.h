@@ -85,15 +85,15 @@ class TestBundleList : public BundleList {
 class TestCatalog : public BundleCatalog {
  public:
   // `address` is what the bundles' names are added to.
-  static std::shared_ptr<TestCatalog> Make(const std::string& address) {
+  static scenix::SharedRef<TestCatalog> Make(const std::string& address) {
     auto catalog = std::make_shared<TestCatalog>();
     catalog->address = address;
     Install(catalog);
     return catalog;
   }
 
-  std::shared_ptr<BundleList> GetRemoteList() const override { return remote; }
-  std::shared_ptr<BundleList> GetCachingList() const override { return caching; }
+  scenix::SharedRef<BundleList> GetRemoteList() const override { return remote; }
+  scenix::SharedRef<BundleList> GetCachingList() const override { return caching; }
   bool IsLocalFile(const std::string& abName) override {
     return IsInRemote(abName) && caching->GetCheckSum(abName) == remote->GetCheckSum(abName);
   }
@@ -116,8 +116,8 @@ class TestCatalog : public BundleCatalog {
 
   std::string address;
   std::string query;
-  std::shared_ptr<TestBundleList> remote = std::make_shared<TestBundleList>();
-  std::shared_ptr<TestBundleList> caching = std::make_shared<TestBundleList>();
+  scenix::SharedRef<TestBundleList> remote = std::make_shared<TestBundleList>();
+  scenix::SharedRef<TestBundleList> caching = std::make_shared<TestBundleList>();
   scenix::Event<> onDestroy;
   std::atomic<int> saves = 0;
 

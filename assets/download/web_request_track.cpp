@@ -169,7 +169,7 @@ int64_t WebRequestTrack::GetTimestamp() {
 
 void WebRequestTrack::Start(const std::string& url) {
   if (StatusLevel < 0) return;
-  std::shared_ptr<WebRequestUnit>& unit = requestUnitDict[url];
+  scenix::SharedRef<WebRequestUnit>& unit = requestUnitDict[url];
   if (!unit) unit = std::make_shared<WebRequestUnit>(url);
   unit->Start();
 }
@@ -185,7 +185,7 @@ void WebRequestTrack::Finish(const std::string& url, int32_t size,
   Finish(url, static_cast<uint64_t>(size), error);
 }
 
-std::shared_ptr<WebRequestTrackData> WebRequestTrack::Track(const std::string& tag) {
+scenix::SharedRef<WebRequestTrackData> WebRequestTrack::Track(const std::string& tag) {
   auto totals = std::make_shared<WebRequestTrackData>();
   if (StatusLevel < 0) return totals;
   if (requestUnitDict.Empty()) {
@@ -199,7 +199,7 @@ std::shared_ptr<WebRequestTrackData> WebRequestTrack::Track(const std::string& t
   return totals;
 }
 
-std::shared_ptr<WebRequestTrackData> WebRequestTrack::TrackAll(const std::string& tag) {
+scenix::SharedRef<WebRequestTrackData> WebRequestTrack::TrackAll(const std::string& tag) {
   auto totals = std::make_shared<WebRequestTrackData>();
   if (StatusLevel < 0) return totals;
   totals->tag = TagOrTime(tag);

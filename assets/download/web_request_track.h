@@ -44,7 +44,7 @@ class WebRequestUnit {
   float speed = 0;
 };
 
-using WebRequestUnits = scenix::OrderedMap<std::string, std::shared_ptr<WebRequestUnit>>;
+using WebRequestUnits = scenix::OrderedMap<std::string, scenix::SharedRef<WebRequestUnit>>;
 
 // A closed batch of them.
 class WebRequestUnitFragment {
@@ -84,8 +84,8 @@ class WebRequestTrack {
   static void Finish(const std::string& url, int32_t size, const std::optional<std::string>& error);
 
   // Totals of the current batch, which is closed, and of everything so far.
-  static std::shared_ptr<WebRequestTrackData> Track(const std::string& tag);
-  static std::shared_ptr<WebRequestTrackData> TrackAll(const std::string& tag);
+  static scenix::SharedRef<WebRequestTrackData> Track(const std::string& tag);
+  static scenix::SharedRef<WebRequestTrackData> TrackAll(const std::string& tag);
 
   // As JSON; nothing, with a warning, when there is nothing to print.
   static std::optional<std::string> Print();

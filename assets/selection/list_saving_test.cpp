@@ -67,7 +67,7 @@ TEST(ListSaving, AListThatIsEmptiedMeanwhileIsNotSaved) {
   for (int i = 0; i < 5000; ++i) remote->Update(std::to_string(i), hashCheck::Entry(5, "1"));
   AssetBundleManager::SetHashRemote(remote);
   const std::string path = (folder / "saved.txt").string();
-  const Old::SaveCallback complete = [](const std::shared_ptr<Old::SaveHashFileParam>&) {
+  const Old::SaveCallback complete = [](const scenix::SharedRef<Old::SaveHashFileParam>&) {
     ADD_FAILURE() << "told after the manager's end";
   };
   Old::SaveHashFileTxtByThread(path, {}, false, 1, "", false, "", complete, nullptr);

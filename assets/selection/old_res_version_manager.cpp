@@ -302,7 +302,7 @@ std::string OldResVersionManager::PathOf(const List& list, const std::string& na
 }
 
 void OldResVersionManager::Load(const List& list, const std::string& name,
-                                const std::shared_ptr<LoadedAssetBundle>& record, bool isManifest,
+                                const scenix::SharedRef<LoadedAssetBundle>& record, bool isManifest,
                                 bool isEnc) {
   switch (GetFilePathType(list, name)) {
     case FILE_PATH_TYPE::STREAMING_ASSETS:

@@ -26,7 +26,7 @@ class OldResVersionManager : public IStaticCleanup {
     NEW_CACHING = 3,
     REMOTE = 4
   };
-  using List = std::shared_ptr<hashCheck>;
+  using List = scenix::SharedRef<hashCheck>;
   using Callback = scenix::Delegate<void()>;
 
   // Tries to switch to an older version and calls back either way; see IS_OLD_RES_VERSION.
@@ -51,7 +51,7 @@ class OldResVersionManager : public IStaticCleanup {
   // and the entries of a version that was downloaded ahead.
   using Entries = hashCheck::TextLists;
   struct SaveHashFileParam;
-  using SaveCallback = scenix::Delegate<void(const std::shared_ptr<SaveHashFileParam>& param)>;
+  using SaveCallback = scenix::Delegate<void(const scenix::SharedRef<SaveHashFileParam>& param)>;
   struct SaveHashFileParam {
     int32_t currentResVersion = 0;
     std::string tag;
@@ -64,7 +64,7 @@ class OldResVersionManager : public IStaticCleanup {
     Callback completeForLuaAction;
 
     struct Sources;  // what the main thread has taken for the saving thread
-    std::shared_ptr<Sources> sources;
+    scenix::SharedRef<Sources> sources;
   };
 
   // Saves in the background; the callbacks come on the main thread, and only after success. With a
@@ -81,8 +81,8 @@ class OldResVersionManager : public IStaticCleanup {
                                       const SaveCallback& completeAction,
                                       const Callback& completeForLuaAction,
                                       const List& wholeList = nullptr);
-  static void SaveHashFileTxtOnThread(const std::shared_ptr<SaveHashFileParam>& param);
-  static void SaveHashFileTxtComplete(const std::shared_ptr<SaveHashFileParam>& param);
+  static void SaveHashFileTxtOnThread(const scenix::SharedRef<SaveHashFileParam>& param);
+  static void SaveHashFileTxtComplete(const scenix::SharedRef<SaveHashFileParam>& param);
   static List CreateHashRemoteFileVirtual(const Entries& newReslist);
   static void SaveHashFileTxtBy(const std::string& savePath, const List& hashFile,
                                 int32_t resVersion, const std::string& tag);
@@ -141,7 +141,7 @@ class OldResVersionManager : public IStaticCleanup {
   static List ReadSavedList(const std::string& mark);
   static std::string PathOf(const List& list, const std::string& name);
   static void Load(const List& list, const std::string& name,
-                   const std::shared_ptr<LoadedAssetBundle>& record, bool isManifest, bool isEnc);
+                   const scenix::SharedRef<LoadedAssetBundle>& record, bool isManifest, bool isEnc);
 };
 
 }  // namespace Druv::Base

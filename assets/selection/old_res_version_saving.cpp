@@ -21,7 +21,6 @@
 #include "engine/base/log.h"
 #include "engine/device/preferences.h"
 #include "engine/frame/dispatcher.h"
-#include "engine/object/given.h"
 #include "engine/object/register.h"
 
 namespace Druv::Base {
@@ -182,7 +181,7 @@ void M::SaveHashFileTxtByThread(const std::string& hashFileSavePath, const Entri
   BackgroundThread::Start(save, [sources] { sources->isEnded = true; });
 }
 
-void M::SaveHashFileTxtOnThread(const std::shared_ptr<SaveHashFileParam>& param) {
+void M::SaveHashFileTxtOnThread(const scenix::SharedRef<SaveHashFileParam>& param) {
   if (!param || !param->sources) throw scenix::Error("no list is being saved");
   const SaveHashFileParam::Sources& sources = *param->sources;
   AddBundles(*sources.built, sources.lists, param->newReslist);
@@ -191,8 +190,8 @@ void M::SaveHashFileTxtOnThread(const std::shared_ptr<SaveHashFileParam>& param)
   param->CHashCheck = sources.built;
 }
 
-void M::SaveHashFileTxtComplete(const std::shared_ptr<SaveHashFileParam>& param) {
-  const bool isSplit = scenix::Given(param).tag == kSplitServerTag;
+void M::SaveHashFileTxtComplete(const scenix::SharedRef<SaveHashFileParam>& param) {
+  const bool isSplit = param->tag == kSplitServerTag;
   NoteSaved(isSplit ? nullptr : PreferenceOf(param->tag), param->currentResVersion);
   AssetBundleManager::TrackEvent("old_res_version__create_hash_remote_virtual",
                                  {{"tag", param->tag},

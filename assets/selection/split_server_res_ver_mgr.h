@@ -14,7 +14,7 @@ namespace Druv::Base {
 // -1 is the answer when there is none. Main thread.
 class SplitServerResVerMgr : public ServerResources {
  public:
-  using Map = std::shared_ptr<scenix::ValueMap>;
+  using Map = scenix::SharedRef<scenix::ValueMap>;
 
   // The server's own update file; null when there is none. Read once.
   static Map LocalUpdateInfo();

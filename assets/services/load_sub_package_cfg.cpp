@@ -10,7 +10,6 @@
 #include "engine/base/error.h"
 #include "engine/base/log.h"
 #include "engine/device/device.h"
-#include "engine/object/given.h"
 #include "engine/object/json.h"
 #include "engine/object/register.h"
 #include "engine/scene/scene_object.h"
@@ -127,7 +126,7 @@ void SubPackageCfg::SetChannelType(const scenix::ValueMap& parameters) {
 void SubPackageCfg::ReplaceGameconfig() {
   try {
     if (!game_config) throw scenix::Error("there is no game_config to take SplitParameters.json");
-    for (const auto& [key, value] : scenix::Given(subPackageAssetInfo)) {
+    for (const auto& [key, value] : *subPackageAssetInfo) {
       const Value* const old = game_config->Find(key);
       if (old == nullptr) continue;
       Log::Info("SubPackageCfg ReReplaceGameconfig{0}----{1}", ConvertToText(*old),

@@ -16,7 +16,7 @@ namespace AssetLoadSubPackageCfg {
 class SubPackageCfg : public scenix::Component {
  public:
   using Callback = scenix::Delegate<void()>;
-  using Map = std::shared_ptr<scenix::ValueMap>;
+  using Map = scenix::SharedRef<scenix::ValueMap>;
 
   // Reads the file, once in a process, and calls back. Calls nobody in a build without
   // sub-packages. Throws Error when the game configuration doesn't say whether it is one.

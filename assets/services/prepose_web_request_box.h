@@ -14,7 +14,7 @@ namespace Druv::Base {
 // takes it out instead of sending his own. Each is a WebRequest or a BundleDownload. Main thread.
 class PreposeWebRequestBox {
  public:
-  using Request = std::shared_ptr<scenix::AsyncOperation>;
+  using Request = scenix::SharedRef<scenix::AsyncOperation>;
 
   // False for an empty address, and for one that has a request when `replace` is false.
   static bool Push(const std::string& url, const Request& request, bool replace);

@@ -43,7 +43,7 @@ class ScenixWebRequestUnit {
   struct State {
     std::string host;
     std::string url;
-    std::shared_ptr<scenix::AsyncOperation> webRequest;
+    scenix::SharedRef<scenix::AsyncOperation> webRequest;
     float sendAt = -1;  // seconds since start
     bool isOver = false;
   };
@@ -55,7 +55,7 @@ class ScenixWebRequestUnit {
   void CheckDone() const;
   void End() const;
 
-  std::shared_ptr<State> state_;
+  scenix::SharedRef<State> state_;
 
   static inline bool isRunning = false;
   static inline int32_t preposeAlive = 0;

@@ -120,7 +120,7 @@ std::string_view EntryTable::GetText(std::string_view name, size_t place,
   return row == nullptr ? fallback : row->GetText(place, fallback);
 }
 
-std::shared_ptr<EntryTable::Entry> EntryTable::Share(std::string_view name) {
+scenix::SharedRef<EntryTable::Entry> EntryTable::Share(std::string_view name) {
   Row* row = const_cast<Row*>(Find(name));
   if (row == nullptr) return nullptr;
   if (!row->entry) row->entry = std::make_shared<Entry>(row->Copy());

@@ -11,6 +11,8 @@
 
 #include <simdjson.h>
 
+#include "engine/object/shared_ref.h"
+
 namespace Druv::Base {
 
 // The entries of a file list by name, in the list's order. There are tens of thousands, mostly only
@@ -33,7 +35,7 @@ class EntryTable {
   // One text of an entry; `fallback` when the entry is missing or too short.
   std::string_view GetText(std::string_view name, size_t place, std::string_view fallback) const;
   // The entry itself: what the caller changes in it changes the table. Null when it is missing.
-  std::shared_ptr<Entry> Share(std::string_view name);
+  scenix::SharedRef<Entry> Share(std::string_view name);
 
   void Set(std::string_view name, Entry entry);
   void Remove(std::string_view name);
@@ -49,7 +51,7 @@ class EntryTable {
     uint16_t count = 0;
     bool isRemoved = false;
     uint32_t hash = 0;
-    std::shared_ptr<Entry> entry;  // once it is set, it counts instead
+    scenix::SharedRef<Entry> entry;  // once it is set, it counts instead
 
     std::string_view GetText(size_t place, std::string_view fallback) const;
     Entry Copy() const;

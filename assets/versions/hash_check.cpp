@@ -86,10 +86,10 @@ std::optional<std::string> ForceChResKey(const hashCheck::TextLists& key2mark) {
 
 }  // namespace
 
-std::shared_ptr<hashCheck> hashCheck::Parse(std::string_view s, const std::string& res_key,
-                                            const std::string& ch_res_key) {
+scenix::SharedRef<hashCheck> hashCheck::Parse(std::string_view s, const std::string& res_key,
+                                              const std::string& ch_res_key) {
   if (s.empty()) return nullptr;
-  std::shared_ptr<hashCheck> list;
+  scenix::SharedRef<hashCheck> list;
   try {
     auto read = std::make_shared<hashCheck>();
     read->Read(s);
@@ -137,8 +137,8 @@ void hashCheck::Read(std::string_view json) {
   }
 }
 
-std::shared_ptr<hashCheck> hashCheck::ChooseMark(const std::shared_ptr<hashCheck>& n,
-                                                 const scenix::ValueList& keys) {
+scenix::SharedRef<hashCheck> hashCheck::ChooseMark(const scenix::SharedRef<hashCheck>& n,
+                                                   const scenix::ValueList& keys) {
   if (!n || !n->key2mark) return n;
   const TextLists& key2mark = *n->key2mark;
   std::string first = keys.empty() ? "" : scenix::ToText(keys[0]);
@@ -230,7 +230,7 @@ std::optional<hashCheck::TextLists> hashCheck::GetList() const {
   return entries;
 }
 
-std::shared_ptr<hashCheck::Entry> hashCheck::GetListKeyContent(std::string_view key) {
+scenix::SharedRef<hashCheck::Entry> hashCheck::GetListKeyContent(std::string_view key) {
   std::lock_guard lock(lock_);
   return *entries_ ? (*entries_)->Share(key) : nullptr;
 }
@@ -270,8 +270,8 @@ scenix::Bytes hashCheck::ToBytes() const {
   return global::BinaryFormat::Serialize(ToValue());
 }
 
-std::shared_ptr<hashCheck> hashCheck::ParseBytes(const scenix::Bytes& bs, int32_t index,
-                                                 int32_t size) {
+scenix::SharedRef<hashCheck> hashCheck::ParseBytes(const scenix::Bytes& bs, int32_t index,
+                                                   int32_t size) {
   const scenix::Value fields = global::BinaryFormat::Deserialize(bs, index, size);
   if (fields.AsMap() == nullptr) return nullptr;
   try {

@@ -22,8 +22,8 @@ class LoadedAssetBundle;
 
 // Starts the load of a bundle from the place that a list stands for.
 using HashCheckLoadFunc = scenix::Delegate<void(
-    const std::shared_ptr<hashCheck>& hc, const std::string& abname,
-    const std::shared_ptr<LoadedAssetBundle>& lab, bool isManifest, bool isEnc)>;
+    const scenix::SharedRef<hashCheck>& hc, const std::string& abname,
+    const scenix::SharedRef<LoadedAssetBundle>& lab, bool isManifest, bool isEnc)>;
 
 // One version's list of bundles, and the marks that say which of them belong to a resource key, a
 // channel or a language. It doesn't know where it came from: its owner gives it a name, a path
@@ -52,14 +52,14 @@ class hashCheck : public BundleList {
 
   // The list out of JSON, without the bundles whose marks the two keys don't choose. Null, with a
   // warning, for what can't be read.
-  static std::shared_ptr<hashCheck> Parse(std::string_view s, const std::string& res_key,
-                                          const std::string& ch_res_key);
-  static std::shared_ptr<hashCheck> ParseBytes(const scenix::Bytes& bs, int32_t index,
-                                               int32_t size);
+  static scenix::SharedRef<hashCheck> Parse(std::string_view s, const std::string& res_key,
+                                            const std::string& ch_res_key);
+  static scenix::SharedRef<hashCheck> ParseBytes(const scenix::Bytes& bs, int32_t index,
+                                                 int32_t size);
   // Leaves out the bundles whose marks the keys don't choose: the resource key, the channel's and
   // any further ones. Gives `n` back.
-  static std::shared_ptr<hashCheck> ChooseMark(const std::shared_ptr<hashCheck>& n,
-                                               const scenix::ValueList& keys);
+  static scenix::SharedRef<hashCheck> ChooseMark(const scenix::SharedRef<hashCheck>& n,
+                                                 const scenix::ValueList& keys);
 
   // For a name that the list doesn't hold, or an entry too short: "current", no text, 0 or "0".
   std::string GetVer(std::string_view key) const;
@@ -78,7 +78,7 @@ class hashCheck : public BundleList {
   std::vector<std::string> GetListKeys() const override;  // in the list's order
   std::optional<TextLists> GetList() const;               // a copy of all entries
   // The entry itself: what the caller changes in it changes the list.
-  std::shared_ptr<Entry> GetListKeyContent(std::string_view key);
+  scenix::SharedRef<Entry> GetListKeyContent(std::string_view key);
   bool Contains(std::string_view key) const;
   size_t Count() const;
 

@@ -16,7 +16,7 @@ namespace {
 
 using scenix::Preferences;
 using testing::ElementsAre;
-using List = std::shared_ptr<hashCheck>;
+using List = scenix::SharedRef<hashCheck>;
 
 List Read(const std::string& json, const std::string& key = "", const std::string& channel = "") {
   return hashCheck::Parse(json, key, channel);

@@ -57,7 +57,7 @@ void Take(const scenix::Value& document, std::string_view key, T& property) {
 
 }  // namespace
 
-std::shared_ptr<UpdateInfo> UpdateInfo::FromJson(std::string_view json) {
+scenix::SharedRef<UpdateInfo> UpdateInfo::FromJson(std::string_view json) {
   const scenix::Value document = scenix::ParseJson(json);
   if (document.AsMap() == nullptr) throw scenix::Error("the update file is no JSON object");
   auto info = std::make_shared<UpdateInfo>();

@@ -39,7 +39,7 @@ class UpdateInfo {
   Text SeasonMark;
 
   // Throws Error for what isn't JSON or has a value of the wrong kind. Unknown keys are ignored.
-  static std::shared_ptr<UpdateInfo> FromJson(std::string_view json);
+  static scenix::SharedRef<UpdateInfo> FromJson(std::string_view json);
 };
 
 // Gateways and login pages answer with JSON objects too. Only one that names a file list is an

@@ -50,7 +50,7 @@ TEST(UpdateFile, IsEncryptedAsTheReleaseToolsDoIt) {
   } catch (const scenix::Error&) {
   }
   EXPECT_NE(other, json);
-  GameConfig::SetCfg(std::shared_ptr<scenix::ValueMap>());
+  GameConfig::SetCfg(scenix::SharedRef<scenix::ValueMap>());
 }
 
 }  // namespace

@@ -69,7 +69,7 @@ class TestBattle : public Script::ScriptGame {
   static void RunScript(const std::string& chunk);
   static int32_t CountHolders(const std::string& bundle);
 
-  std::shared_ptr<Role> RoleOf(uint32_t id) const { return player->GetRole(id, true); }
+  scenix::SharedRef<Role> RoleOf(uint32_t id) const { return player->GetRole(id, true); }
   Texts TakeEvents() { return std::exchange(events, {}); }
   Texts TakeErrors();  // the log's errors and exceptions since the last call
 

@@ -15,7 +15,7 @@ void TestStage::SetUp() {
   log.Take();
 }
 
-std::shared_ptr<EpisodeAction> TestStage::Cast(const std::vector<RoleIds>& targets, uint32_t by) {
+scenix::SharedRef<EpisodeAction> TestStage::Cast(const std::vector<RoleIds>& targets, uint32_t by) {
   const auto action = std::make_shared<EpisodeAction>();
   action->player = player;
   action->skill = skill;

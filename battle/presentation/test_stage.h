@@ -37,7 +37,7 @@ class TestStage : public TestBattle {
   }
 
   // Binds `skill` as a battle does, plays it, and shows its first frame.
-  std::shared_ptr<EpisodeAction> Cast(const std::vector<RoleIds>& targets, uint32_t by = kCaster);
+  scenix::SharedRef<EpisodeAction> Cast(const std::vector<RoleIds>& targets, uint32_t by = kCaster);
 
   scenix::Ref<BattleActorNode> NodeOf(uint32_t id) const { return RoleOf(id)->node; }
   scenix::Ref<Card> CardOf(uint32_t id) const { return NodeOf(id)->card; }
@@ -48,7 +48,7 @@ class TestStage : public TestBattle {
   static std::vector<Object> Instances(const std::string& name);
 
   scenix::Ref<scenix::Timeline> skill;
-  std::shared_ptr<Role> caster;
+  scenix::SharedRef<Role> caster;
 };
 
 }  // namespace Druv::Battle

@@ -57,7 +57,7 @@ void Config::SetConfig(std::string_view key, const Value& value) {
   });
 }
 
-void Config::AddConfigs(const std::shared_ptr<ValueMap>& configs) {
+void Config::AddConfigs(const scenix::SharedRef<ValueMap>& configs) {
   if (!configs) return;
   Guarded("AddConfigs", [&] {
     std::lock_guard lock(userDataLock);

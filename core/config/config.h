@@ -30,7 +30,7 @@ class Config {
   static inline std::string HookChResKey;
   static inline bool EnableResPreload = true;
 
-  static inline const std::shared_ptr<scenix::ValueMap> userData =
+  static inline const scenix::SharedRef<scenix::ValueMap> userData =
       std::make_shared<scenix::ValueMap>();
 
   // The longest name that is a channel's resource mark.
@@ -43,7 +43,7 @@ class Config {
   // An empty key is ignored.
   static void SetConfig(std::string_view key, const scenix::Value& value);
   // Adds the entries whose keys aren't there yet.
-  static void AddConfigs(const std::shared_ptr<scenix::ValueMap>& configs);
+  static void AddConfigs(const scenix::SharedRef<scenix::ValueMap>& configs);
 
   static bool IsChResName(std::string_view name);  // neither is true for an empty name
   static bool IsMGameName(std::string_view name);

@@ -67,12 +67,12 @@ class ShippedConfig : public testing::Test {
         scenix::PackBundle("resources", {{"text", "game_config", bytes(gameConfig)},
                                          {"text", "serverMarkConfig", bytes(serverMarks)}})
             .bytes));
-    GameConfig::SetCfg(std::shared_ptr<ValueMap>());
+    GameConfig::SetCfg(scenix::SharedRef<ValueMap>());
   }
   ~ShippedConfig() override {
     scenix::Resources::Close();
     scenix::ObjectTable::EndFrame();
-    GameConfig::SetCfg(std::shared_ptr<ValueMap>());
+    GameConfig::SetCfg(scenix::SharedRef<ValueMap>());
   }
   scenix::LogRecorder log_;
 };

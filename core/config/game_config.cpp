@@ -19,7 +19,7 @@ namespace {
 
 scenix::SharedSlot<ValueMap> game_config;
 
-std::shared_ptr<ValueMap> AsMap(const Value& json) {
+scenix::SharedRef<ValueMap> AsMap(const Value& json) {
   const auto* map = json.As<std::shared_ptr<ValueMap>>();
   return map == nullptr ? nullptr : *map;
 }
@@ -33,7 +33,7 @@ void GameConfig::LoadCfg() {
   if (auto map = json ? AsMap(*json) : nullptr) game_config.Set(std::move(map));
 }
 
-std::shared_ptr<ValueMap> GameConfig::GetCfg() {
+scenix::SharedRef<ValueMap> GameConfig::GetCfg() {
   if (!game_config.Get()) LoadCfg();
   return game_config.Get();
 }
@@ -65,7 +65,7 @@ std::optional<std::string> GameConfig::GetCfgToString() {
   return WriteJson(map);
 }
 
-void GameConfig::SetCfg(const std::shared_ptr<ValueMap>& cfg) {
+void GameConfig::SetCfg(const scenix::SharedRef<ValueMap>& cfg) {
   game_config.Set(cfg);
 }
 
@@ -106,7 +106,7 @@ const auto kGameConfig =
         .Method<&GameConfig::TryGetBool>()
         .Method<&GameConfig::TryGetInt>()
         .Method<&GameConfig::TryGetString>()
-        .Method<scenix::Overload<void(const std::shared_ptr<ValueMap>&)>(&GameConfig::SetCfg)>()
+        .Method<scenix::Overload<void(const scenix::SharedRef<ValueMap>&)>(&GameConfig::SetCfg)>()
         .Method<scenix::Overload<void(std::string_view)>(&GameConfig::SetCfg)>()
         .Method<&GameConfig::GetCfgToString>()
         .Method<&GameConfig::IsIOS>();

@@ -23,14 +23,14 @@ class GameConfig {
   static std::optional<std::string> TryGetString(
       std::string_view key, const std::optional<std::string>& defaultValue = std::nullopt);
 
-  static std::shared_ptr<scenix::ValueMap>
+  static scenix::SharedRef<scenix::ValueMap>
   GetCfg();  // null when there is none; any thread once it is read
   static std::optional<std::string> GetCfgToString();
   static void LoadCfg();
 
   // Puts another in its place. With null, or text that isn't JSON, the next read loads the shipped
   // one again. Throws Error for JSON that is no object.
-  static void SetCfg(const std::shared_ptr<scenix::ValueMap>& cfg);
+  static void SetCfg(const scenix::SharedRef<scenix::ValueMap>& cfg);
   static void SetCfg(std::string_view str);
 
   // Both leave everything as it is.

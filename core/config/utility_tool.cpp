@@ -130,7 +130,7 @@ int64_t UtilityTool::File2CRC32(const std::string& path) {
   return std::filesystem::is_regular_file(path, ignored) ? Common::Crc32OfFile(path) : 0;
 }
 
-std::shared_ptr<scenix::ValueMap> UtilityTool::GetGameConfig() {
+scenix::SharedRef<scenix::ValueMap> UtilityTool::GetGameConfig() {
   if (game_config == nullptr) game_config = GameConfig::GetCfg();
   return game_config;
 }

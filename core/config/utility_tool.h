@@ -50,7 +50,7 @@ class UtilityTool {
 
   // The shipped configuration, and one of its switches; false for a missing key. Throws Error for a
   // value that is no switch.
-  static std::shared_ptr<scenix::ValueMap> GetGameConfig();
+  static scenix::SharedRef<scenix::ValueMap> GetGameConfig();
   static bool GetGameConfigByKey(std::string_view key);
 
   static PlatformType GetPlatform();
@@ -61,7 +61,7 @@ class UtilityTool {
 
  private:
   static inline PlatformType curPlatform = PlatformType::WebGL;
-  static inline std::shared_ptr<scenix::ValueMap> game_config;
+  static inline scenix::SharedRef<scenix::ValueMap> game_config;
 };
 
 }  // namespace Druv::Base

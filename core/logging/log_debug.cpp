@@ -11,9 +11,9 @@ namespace {
 
 // Both live as long as the process: any thread may log until its very end.
 struct Parts {
-  std::shared_ptr<LogDebug> front = std::make_shared<LogDebug>();
-  std::shared_ptr<ThreadLogOperator> worker = std::make_shared<ThreadLogOperator>();
-  std::shared_ptr<ILogOperator> workerAsInterface = worker;
+  scenix::SharedRef<LogDebug> front = std::make_shared<LogDebug>();
+  scenix::SharedRef<ThreadLogOperator> worker = std::make_shared<ThreadLogOperator>();
+  scenix::SharedRef<ILogOperator> workerAsInterface = worker;
 };
 
 const Parts& TheParts() {
@@ -27,11 +27,11 @@ void OnLogLine(const scenix::LogLine& line) {
 
 }  // namespace
 
-const std::shared_ptr<LogDebug>& LogDebug::Instance() {
+const scenix::SharedRef<LogDebug>& LogDebug::Instance() {
   return TheParts().front;
 }
 
-const std::shared_ptr<ILogOperator>& LogDebug::LogOpreator() {
+const scenix::SharedRef<ILogOperator>& LogDebug::LogOpreator() {
   return TheParts().workerAsInterface;
 }
 

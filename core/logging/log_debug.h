@@ -12,6 +12,7 @@
 #include "engine/base/bytes.h"
 #include "engine/base/delegate.h"
 #include "engine/base/log.h"
+#include "engine/object/shared_ref.h"
 
 namespace scenix {
 class WebRequest;
@@ -31,7 +32,7 @@ class ILogOperator;
 class LogDebug {
  public:
   using FileList = scenix::Delegate<void(std::vector<std::string>)>;
-  using Answer = scenix::Delegate<void(std::shared_ptr<scenix::WebRequest>)>;
+  using Answer = scenix::Delegate<void(scenix::SharedRef<scenix::WebRequest>)>;
 
   // One captured line.
   struct LogInfo {
@@ -42,7 +43,7 @@ class LogDebug {
 
   // A request to read a file, and its result.
   struct FileInfo {
-    using Callback = scenix::Delegate<void(std::shared_ptr<FileInfo>)>;
+    using Callback = scenix::Delegate<void(scenix::SharedRef<FileInfo>)>;
     static constexpr int32_t kReadFailed = 1;
     static constexpr int32_t kNotFound = 1901;
 
@@ -75,9 +76,9 @@ class LogDebug {
   static void StopwatchTime(const std::string& key, bool start);
 
   // There is one for the process. Destroy puts it back to how it began.
-  static const std::shared_ptr<LogDebug>& Instance();
+  static const scenix::SharedRef<LogDebug>& Instance();
   // What does the work behind it.
-  static const std::shared_ptr<ILogOperator>& LogOpreator();
+  static const scenix::SharedRef<ILogOperator>& LogOpreator();
 
   // Hands all engine log lines to HandleLog, once however often this is called; or no more.
   static void Subscribe();

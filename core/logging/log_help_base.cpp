@@ -30,8 +30,8 @@ float Seconds(int64_t milliseconds) {
 
 }  // namespace
 
-const std::shared_ptr<LogHelpBase>& LogHelpBase::Instance() {
-  static const auto* instance = new auto(std::make_shared<LogHelpBase>());
+const scenix::SharedRef<LogHelpBase>& LogHelpBase::Instance() {
+  static const auto* instance = new scenix::SharedRef(std::make_shared<LogHelpBase>());
   return *instance;
 }
 

@@ -18,7 +18,7 @@ namespace global {
 //   LogHelpBase::Instance()->Log("manifest loaded");
 class LogHelpBase {
  public:
-  static const std::shared_ptr<LogHelpBase>& Instance();
+  static const scenix::SharedRef<LogHelpBase>& Instance();
 
   // Since the first call, which logs when that was.
   static int64_t mTimeSinceStartMiliSecond();

@@ -31,7 +31,7 @@ class LogReader {
  private:
   static const bool kSteps;
 
-  using Request = std::shared_ptr<LogDebug::FileInfo>;
+  using Request = scenix::SharedRef<LogDebug::FileInfo>;
 
   // Results on their way. The dispatcher's actions share them: they may outlast a restart.
   struct Finished {
@@ -50,7 +50,7 @@ class LogReader {
   bool reading_ = false;
   bool bDestroyLog_ = false;
 
-  std::shared_ptr<Finished> finished_ = std::make_shared<Finished>();
+  scenix::SharedRef<Finished> finished_ = std::make_shared<Finished>();
 };
 
 }  // namespace Druv::Base

@@ -61,10 +61,10 @@ class LogReading : public testing::Test {
   }
 
   // Reads a file and waits for the answer.
-  static std::shared_ptr<FileInfo> Read(const std::string& path, bool compress) {
-    std::shared_ptr<FileInfo> answer;
+  static scenix::SharedRef<FileInfo> Read(const std::string& path, bool compress) {
+    scenix::SharedRef<FileInfo> answer;
     LogDebug::Instance()->ReadFile(
-        path, [&](std::shared_ptr<FileInfo> info) { answer = std::move(info); }, compress);
+        path, [&](scenix::SharedRef<FileInfo> info) { answer = std::move(info); }, compress);
     StepUntil([&] { return answer != nullptr; });
     return answer;
   }
@@ -113,14 +113,14 @@ TEST_F(LogReading, OneRequestOneAnswer) {
   int first = 0;
   int second = 0;
   bool held = false;
-  const FileInfo::Callback countFirst = [&](std::shared_ptr<FileInfo>) {
+  const FileInfo::Callback countFirst = [&](scenix::SharedRef<FileInfo>) {
     ++first;
     throw scenix::Error("callback is broken");
   };
-  const FileInfo::Callback countSecond = [&](std::shared_ptr<FileInfo>) { ++second; };
+  const FileInfo::Callback countSecond = [&](scenix::SharedRef<FileInfo>) { ++second; };
   LogDebug& log = *LogDebug::Instance();
   log.ReadFile(
-      pipe, [&](std::shared_ptr<FileInfo>) { held = true; }, false);
+      pipe, [&](scenix::SharedRef<FileInfo>) { held = true; }, false);
   log.ReadFile(path, countFirst, false);
   log.ReadFile(path, countFirst, true);
   log.ReadFile(path, countSecond, false);
@@ -136,11 +136,11 @@ TEST_F(LogReading, OneRequestOneAnswer) {
 TEST_F(LogReading, DestroyDropsWhatWaitsAndACallbackMayCallIt) {
   const std::string path = Write("a.log", "text");
   int answers = 0;
-  const auto destroy = [&](std::shared_ptr<FileInfo>) {
+  const auto destroy = [&](scenix::SharedRef<FileInfo>) {
     ++answers;
     LogDebug::Instance()->Destroy();
     LogDebug::Instance()->ReadFile(
-        path, [&](std::shared_ptr<FileInfo>) { ++answers; }, false);
+        path, [&](scenix::SharedRef<FileInfo>) { ++answers; }, false);
   };
   LogDebug::Instance()->ReadFile(path, destroy, false);
   StepUntil([&] { return answers > 0; });
@@ -229,8 +229,8 @@ TEST_F(LogReading, HttpUploadSendsAForm) {
   scenix::TestServer server([](const scenix::TestServer::Request&) {
     return scenix::TestServer::Answer{.status = 404, .body = "no such player"};
   });
-  std::shared_ptr<scenix::WebRequest> answer;
-  const LogDebug::Answer keep = [&](std::shared_ptr<scenix::WebRequest> request) {
+  scenix::SharedRef<scenix::WebRequest> answer;
+  const LogDebug::Answer keep = [&](scenix::SharedRef<scenix::WebRequest> request) {
     answer = std::move(request);
   };
   const Bytes data = ToBytes("line\r\n");

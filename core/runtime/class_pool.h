@@ -7,6 +7,7 @@
 #include "engine/base/delegate.h"
 #include "engine/base/error.h"
 #include "engine/base/log.h"
+#include "engine/object/shared_ref.h"
 
 namespace Druv::Common {
 
@@ -16,15 +17,15 @@ namespace Druv::Common {
 template <class T>
 class ClassPool {
  public:
-  using Action = scenix::Delegate<void(const std::shared_ptr<T>&)>;
+  using Action = scenix::Delegate<void(const scenix::SharedRef<T>&)>;
 
   explicit ClassPool(Action actionOnGet = {}, Action actionOnRelease = {})
       : m_ActionOnGet(std::move(actionOnGet)), m_ActionOnRelease(std::move(actionOnRelease)) {}
 
-  std::shared_ptr<T> Get() {
-    std::shared_ptr<T> element;
+  scenix::SharedRef<T> Get() {
+    scenix::SharedRef<T> element;
     if (m_Stack.empty()) {
-      element = std::shared_ptr<T>(new T(), Mark());
+      element = scenix::SharedRef<T>(new T(), Mark());
       ++countAll_;
     } else {
       element = std::move(m_Stack.back());
@@ -37,7 +38,7 @@ class ClassPool {
 
   // An object that is idle already is reported and left alone. Throws Error for one that no pool of
   // T made.
-  void Release(const std::shared_ptr<T>& element) {
+  void Release(const scenix::SharedRef<T>& element) {
     Mark* mark = MarkOf(element);
     if (mark == nullptr) throw scenix::Error("an object goes back to a pool that it isn't from");
     if (mark->idle) {
@@ -60,11 +61,11 @@ class ClassPool {
     void operator()(T* element) const noexcept { delete element; }
     bool idle = false;
   };
-  static Mark* MarkOf(const std::shared_ptr<T>& element) noexcept {
+  static Mark* MarkOf(const scenix::SharedRef<T>& element) noexcept {
     return std::get_deleter<Mark>(element);
   }
 
-  std::vector<std::shared_ptr<T>> m_Stack;
+  std::vector<scenix::SharedRef<T>> m_Stack;
   Action m_ActionOnGet;
   Action m_ActionOnRelease;
   int countAll_ = 0;

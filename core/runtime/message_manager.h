@@ -8,6 +8,7 @@
 #include <vector>
 
 #include "engine/base/delegate.h"
+#include "engine/object/shared_ref.h"
 
 namespace Druv::Base {
 
@@ -64,7 +65,7 @@ class MessageManager {
     virtual bool Equals(const AnyListener& sameType) const noexcept = 0;
     virtual bool HasEnded() const noexcept = 0;
   };
-  using Listener = std::shared_ptr<const AnyListener>;
+  using Listener = scenix::SharedRef<const AnyListener>;
 
   template <class... A>
   struct TypedListener final : AnyListener {
@@ -95,7 +96,7 @@ class MessageManager {
                        const std::function<void(const AnyListener&)>& call);
 
   // Replaced on every change, so that a broadcast goes on with the list that it began with.
-  using Listeners = std::shared_ptr<const std::vector<Listener>>;
+  using Listeners = scenix::SharedRef<const std::vector<Listener>>;
   static std::unordered_map<std::string, Listeners>& listenerDict();
   static std::vector<Listener>::const_iterator Find(const std::vector<Listener>& listeners,
                                                     const Listener& listener);

@@ -51,7 +51,7 @@ class RuntimeScripts : public testing::Test {
   void Run(const char* script) { lua.Run(script, "test"); }
 
   scenix::LogRecorder log;
-  const std::shared_ptr<JobCounter> jobs = std::make_shared<JobCounter>();
+  const scenix::SharedRef<JobCounter> jobs = std::make_shared<JobCounter>();
   scenix::LuaEnv lua;
 };
 
@@ -99,13 +99,14 @@ TEST_F(RuntimeScripts, APoolEndsWhileItsJobsWaitForTheScript) {
 
 TEST_F(RuntimeScripts, APoolThatScriptsForgetRunsItsJobsAndThenEnds) {
   for (int round = 1; round <= 2; ++round) {
-    const std::weak_ptr pool = lua.Load(R"(
+    const std::weak_ptr pool =
+        lua.Load(R"(
       local pool, wanted = CS.Druv.Common.SmartThreadPool(2), ...
       local function job() jobs:Await(wanted) jobs:Add() end
       for i = 1, 2000 do pool:QueueUserWorkItem(job, i) end
       return pool
     )")
-                                   .Call<std::shared_ptr<Common::SmartThreadPool>>(jobs->count + 1);
+            .Call<scenix::SharedRef<Common::SmartThreadPool>>(jobs->count + 1);
     Run("collectgarbage() collectgarbage()");
     lua.Tick();
     jobs->Add();

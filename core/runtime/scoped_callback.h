@@ -4,6 +4,7 @@
 #include <utility>
 
 #include "engine/base/delegate.h"
+#include "engine/object/shared_ref.h"
 
 namespace Druv::Base {
 
@@ -30,7 +31,7 @@ class ScopedCallback<scenix::Delegate<void(A...)>> {
   }
 
  private:
-  std::shared_ptr<Callback> callback_;
+  scenix::SharedRef<Callback> callback_;
 };
 
 }  // namespace Druv::Base

@@ -6,6 +6,7 @@
 #include <type_traits>
 
 #include "engine/base/error.h"
+#include "engine/object/shared_ref.h"
 
 namespace Druv::Base {
 
@@ -18,13 +19,13 @@ namespace Druv::Base {
 template <class T>
 class Singleton {
  public:
-  static const std::shared_ptr<T>& Instance() {
+  static const scenix::SharedRef<T>& Instance() {
     if (_instance == nullptr) _instance = std::make_shared<T>();
     return _instance;
   }
 
  protected:
-  static inline std::shared_ptr<T> _instance;
+  static inline scenix::SharedRef<T> _instance;
 };
 
 }  // namespace Druv::Base

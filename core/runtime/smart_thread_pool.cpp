@@ -24,22 +24,22 @@ namespace Druv::Common {
 struct SmartThreadPool::Jobs {
   std::mutex m_JobSyncRoot;
   std::condition_variable changed;
-  std::deque<std::shared_ptr<JobWorker>> m_JobQueue;
+  std::deque<scenix::SharedRef<JobWorker>> m_JobQueue;
   ClassPool<JobWorker> m_JobWorkerPool{&Reset, &Reset};
   bool m_Abort = false;
   std::set<std::thread::id> endedWorkers;
   SyncRoot syncRoot;
-  std::shared_ptr<SmartThreadPool> owner;  // while jobs wait for its workers
+  scenix::SharedRef<SmartThreadPool> owner;  // while jobs wait for its workers
   std::atomic<bool> isAwaitedByJob = false;
 
   static inline thread_local const Jobs* ofThisThread = nullptr;
 
   struct Turn {
-    std::shared_ptr<SmartThreadPool> owner;
+    scenix::SharedRef<SmartThreadPool> owner;
     JobWorker work;
   };
 
-  static void Reset(const std::shared_ptr<JobWorker>& record) { *record = {}; }
+  static void Reset(const scenix::SharedRef<JobWorker>& record) { *record = {}; }
 
   void Run() {
     ofThisThread = this;
@@ -63,7 +63,7 @@ struct SmartThreadPool::Jobs {
     std::unique_lock lock(m_JobSyncRoot);
     changed.wait(lock, [&] { return m_Abort || !m_JobQueue.empty(); });
     if (m_Abort) return std::nullopt;
-    const std::shared_ptr<JobWorker> record = std::move(m_JobQueue.front());
+    const scenix::SharedRef<JobWorker> record = std::move(m_JobQueue.front());
     m_JobQueue.pop_front();
     Turn next{owner, *record};
     if (m_JobQueue.empty()) owner = nullptr;
@@ -100,7 +100,7 @@ void SmartThreadPool::QueueUserWorkItem(const WaitCallback& callBack, const scen
   JobWorker work{callBack, state};
   scenix::PrepareForWorker(work.job, work.parameter);
   std::lock_guard lock(jobs_->m_JobSyncRoot);
-  std::shared_ptr<JobWorker> record = jobs_->m_JobWorkerPool.Get();
+  scenix::SharedRef<JobWorker> record = jobs_->m_JobWorkerPool.Get();
   *record = std::move(work);
   jobs_->m_JobQueue.push_back(std::move(record));
   if (!jobs_->m_Abort && !m_Threads.empty()) jobs_->owner = weak_from_this().lock();
@@ -113,8 +113,8 @@ void SmartThreadPool::Abort() {
   if (caller != nullptr && caller != jobs_.get()) jobs_->isAwaitedByJob = true;
   const bool waits = caller == nullptr || (caller != jobs_.get() && !caller->isAwaitedByJob);
 
-  std::shared_ptr<SmartThreadPool> owner;  // these are let go after the locks
-  std::deque<std::shared_ptr<JobWorker>> dropped;
+  scenix::SharedRef<SmartThreadPool> owner;  // these are let go after the locks
+  std::deque<scenix::SharedRef<JobWorker>> dropped;
   {
     std::lock_guard lock(jobs_->m_JobSyncRoot);
     jobs_->m_Abort = true;
@@ -133,9 +133,9 @@ bool SmartThreadPool::IsAborted() const {
   return jobs_->m_Abort;
 }
 
-std::vector<std::shared_ptr<JobWorker>> SmartThreadPool::GetJobQueue() const {
+std::vector<scenix::SharedRef<JobWorker>> SmartThreadPool::GetJobQueue() const {
   std::lock_guard lock(jobs_->m_JobSyncRoot);
-  std::vector<std::shared_ptr<JobWorker>> jobs;
+  std::vector<scenix::SharedRef<JobWorker>> jobs;
   for (const auto& record : jobs_->m_JobQueue) jobs.push_back(std::make_shared<JobWorker>(*record));
   return jobs;
 }
@@ -155,7 +155,7 @@ SmartThreadPool::RecordPool SmartThreadPool::GetJobWorkerPool() const {
   return {pool.countAll(), pool.countActive(), pool.countInactive()};
 }
 
-std::shared_ptr<SmartThreadPool::SyncRoot> SmartThreadPool::GetJobSyncRoot() const {
+scenix::SharedRef<SmartThreadPool::SyncRoot> SmartThreadPool::GetJobSyncRoot() const {
   return {jobs_, &jobs_->syncRoot};
 }
 

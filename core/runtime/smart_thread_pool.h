@@ -49,17 +49,17 @@ class SmartThreadPool : public std::enable_shared_from_this<SmartThreadPool> {
 
   int GetThreadCount() const { return static_cast<int>(m_Threads.size()); }
   bool IsAborted() const;
-  std::vector<std::shared_ptr<JobWorker>> GetJobQueue() const;  // copies
+  std::vector<scenix::SharedRef<JobWorker>> GetJobQueue() const;  // copies
   std::vector<Worker> GetThreads() const;
   RecordPool GetJobWorkerPool() const;
-  std::shared_ptr<SyncRoot> GetJobSyncRoot() const;  // the same each time; it has no operations
+  scenix::SharedRef<SyncRoot> GetJobSyncRoot() const;  // the same each time; it has no operations
 
  private:
   struct Jobs;
 
   SmartThreadPool();
 
-  std::shared_ptr<Jobs> jobs_;  // also held by the workers, one of which may outlive the pool
+  scenix::SharedRef<Jobs> jobs_;  // also held by the workers, one of which may outlive the pool
   std::vector<std::thread> m_Threads;
 };
 

@@ -91,7 +91,7 @@ TEST(SmartThreadPool, EndsWhoeverEndsIt) {
   std::latch gone(1);
   auto pool = std::make_shared<SmartThreadPool>(2);
   std::weak_ptr<SmartThreadPool> weak = pool;
-  auto last = std::make_shared<std::shared_ptr<SmartThreadPool>>(pool);
+  auto last = std::make_shared<scenix::SharedRef<SmartThreadPool>>(pool);
   pool->QueueUserWorkItem(
       [&released, &gone, last](const scenix::Value&) {
         released.wait();
@@ -130,7 +130,7 @@ TEST(SmartThreadPool, AScriptCanEndItWhileAJobWaitsForThatScript) {
 TEST(ClassPool, GivesAnObjectToOneUserAtATime) {
   scenix::LogRecorder log;
   ClassPool<std::string> pool(nullptr,
-                              [](const std::shared_ptr<std::string>& text) { text->clear(); });
+                              [](const scenix::SharedRef<std::string>& text) { text->clear(); });
   const auto a = pool.Get();
   const auto b = pool.Get();
   *a = "used";

@@ -13,7 +13,7 @@ namespace Druv::Base {
 
 namespace {
 
-using Target = std::shared_ptr<IStaticCleanup>;
+using Target = scenix::SharedRef<IStaticCleanup>;
 
 // The engine's queue of actions knows nothing of this registry, so it is entered from the start.
 class DispatcherCleanup : public IStaticCleanup {
@@ -66,7 +66,7 @@ void Cleanup(IStaticCleanup& target) {
 
 }  // namespace
 
-void StaticVariableCleanupManager::RegisterCleanupTarget(std::shared_ptr<IStaticCleanup> target) {
+void StaticVariableCleanupManager::RegisterCleanupTarget(scenix::SharedRef<IStaticCleanup> target) {
   if (target == nullptr) {
     scenix::Log::Error("StaticVariableCleanupManager: 尝试注册空的清理目标");
     return;
@@ -151,7 +151,7 @@ const auto kManager = scenix::Register<StaticVariableCleanupManager>()
                           .MethodNamed<&UnregisterFromScript>("UnregisterCleanupTarget")
                           .NoSlot()  // C++ callers give a raw pointer
 
-                          .Step<scenix::Overload<void(std::shared_ptr<IStaticCleanup>)>(
+                          .Step<scenix::Overload<void(scenix::SharedRef<IStaticCleanup>)>(
                               &StaticVariableCleanupManager::RegisterCleanupTarget)>()
                           .Method<&StaticVariableCleanupManager::CleanupAll>()
                           .Method<&StaticVariableCleanupManager::IsCleaningUp>()

@@ -40,12 +40,12 @@ class IStaticCleanup {
 class StaticVariableCleanupManager {
  public:
   // Registering a target again changes nothing.
-  static void RegisterCleanupTarget(std::shared_ptr<IStaticCleanup> target);
+  static void RegisterCleanupTarget(scenix::SharedRef<IStaticCleanup> target);
   template <class T>
   requires(std::is_base_of_v<scenix::Component, T>) static void RegisterCleanupTarget(T* target) {
     // The memory of an ended component stays readable as long as the registry holds it.
     auto keep = std::make_shared<scenix::Keep<T>>(target);
-    RegisterCleanupTarget(std::shared_ptr<IStaticCleanup>(std::move(keep), target));
+    RegisterCleanupTarget(scenix::SharedRef<IStaticCleanup>(std::move(keep), target));
   }
   static void UnregisterCleanupTarget(const IStaticCleanup* target);
 

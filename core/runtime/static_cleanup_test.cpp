@@ -47,7 +47,7 @@ class StaticCleanup : public testing::Test {
   scenix::LogRecorder log;
 
  private:
-  std::vector<std::shared_ptr<Target>> targets_;
+  std::vector<scenix::SharedRef<Target>> targets_;
 };
 
 TEST_F(StaticCleanup, RunsByPriorityThenInOrderOfRegistration) {
@@ -56,7 +56,7 @@ TEST_F(StaticCleanup, RunsByPriorityThenInOrderOfRegistration) {
   Add("z", 200);
   Add("a", 200);
   Target* net = Add("net", 300);
-  Manager::RegisterCleanupTarget(std::shared_ptr<IStaticCleanup>(std::shared_ptr<void>(), net));
+  Manager::RegisterCleanupTarget(scenix::SharedRef<IStaticCleanup>(scenix::SharedRef<void>(), net));
   EXPECT_EQ(Manager::GetRegisteredTargetCount(), before + 4);
   Manager::CleanupAll();
   EXPECT_THAT(Target::ran, ElementsAre("z", "a", "net", "pool"));

@@ -6,6 +6,8 @@
 #include <utility>
 #include <vector>
 
+#include "engine/object/shared_ref.h"
+
 namespace Druv::Base {
 
 // Static variables that are put back to their first values together. Each one joins a group where
@@ -59,7 +61,7 @@ class StaticGroup {
  private:
   struct Member {
     void* place;
-    std::shared_ptr<const void> first;
+    scenix::SharedRef<const void> first;
     void (*assign)(void* place, const void* first);
     void (*reset)() = nullptr;
   };

@@ -13,14 +13,14 @@
 namespace Druv::Base {
 
 struct GroupedExample {
-  static std::shared_ptr<int> MakeShared() { return std::make_shared<int>(7); }
+  static scenix::SharedRef<int> MakeShared() { return std::make_shared<int>(7); }
 
   static StaticGroup perStart;
   static StaticGroup perProcess;
   static std::vector<int> timeouts;
   static std::string path;
   static std::atomic<bool> isOn;
-  static std::shared_ptr<int> shared;
+  static scenix::SharedRef<int> shared;
   static int host;
 
   static constexpr int LIMIT = 3;
@@ -36,7 +36,7 @@ StaticGroup GroupedExample::perProcess;
 std::vector<int> GroupedExample::timeouts = perStart.Add(timeouts, {5, 10});
 std::string GroupedExample::path = perStart.Add(path);
 std::atomic<bool> GroupedExample::isOn = perStart.Add(isOn, true);
-std::shared_ptr<int> GroupedExample::shared = perStart.AddWith(
+scenix::SharedRef<int> GroupedExample::shared = perStart.AddWith(
     shared, [] { shared = MakeShared(); }, &MakeShared);
 int GroupedExample::host = perProcess.Add(host, 1);
 

@@ -22,7 +22,7 @@ namespace Druv::Base {
 
 namespace {
 
-std::shared_ptr<const char> MapOwnProgram() {
+scenix::SharedRef<const char> MapOwnProgram() {
   const size_t size = std::filesystem::file_size("/proc/self/exe");
   const int file = open("/proc/self/exe", O_RDONLY | O_CLOEXEC);
   void* const image = mmap(nullptr, size, PROT_READ, MAP_PRIVATE, file, 0);

@@ -7,6 +7,7 @@
 #include <gmock/gmock.h>
 
 #include "core/runtime/switch_queue.h"
+#include "engine/object/shared_ref.h"
 
 namespace Druv::Base {
 namespace {
@@ -47,7 +48,7 @@ TEST(ThreadQueue, ReleaseEmptiesItForFurtherUse) {
 
 TEST(ThreadQueueEx, CarriesEveryItemOnceAndInOrderBetweenTwoThreads) {
   constexpr int kItems = 50'000;
-  ThreadQueueEx<std::shared_ptr<int>> queue;
+  ThreadQueueEx<scenix::SharedRef<int>> queue;
   queue.Create();
   std::thread producer([&] {
     for (int i = 0; i < kItems; ++i) queue.Push(std::make_shared<int>(i));

@@ -42,7 +42,7 @@ CodePage::CodePage(std::string_view name) {
     if (converter == reinterpret_cast<iconv_t>(-1)) {
       throw scenix::Error("unknown text encoding \"" + std::string(name) + '"');
     }
-    return std::shared_ptr<void>(converter, &iconv_close);
+    return scenix::SharedRef<void>(converter, &iconv_close);
   };
   decoder_ = open("utf-8", known.c_str());
   encoder_ = open(known.c_str(), "utf-8");

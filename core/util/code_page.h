@@ -4,6 +4,8 @@
 #include <string>
 #include <string_view>
 
+#include "engine/object/shared_ref.h"
+
 namespace Druv::Common {
 
 // Between the client's UTF-8 and an encoding that the platform knows. One thread at a time.
@@ -18,8 +20,8 @@ class CodePage {
   std::string Encode(std::string_view text) const;
 
  private:
-  std::shared_ptr<void> decoder_;
-  std::shared_ptr<void> encoder_;
+  scenix::SharedRef<void> decoder_;
+  scenix::SharedRef<void> encoder_;
 };
 
 }  // namespace Druv::Common

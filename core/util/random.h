@@ -5,6 +5,7 @@
 
 #include "core/util/random_core.h"
 #include "engine/math/math.h"
+#include "engine/object/shared_ref.h"
 
 namespace Druv::Common {
 
@@ -12,7 +13,7 @@ namespace Druv::Common {
 // callers rely on: it never changes. An absent generator throws NullReference.
 class Random {
  public:
-  using Core = std::shared_ptr<RandomCore>;
+  using Core = scenix::SharedRef<RandomCore>;
 
   static float RangedRandom(const Core& core, float min, float max);
   // From min on, without max. With min above max: from min down, without max. Equal: no number is

@@ -18,7 +18,7 @@ Ref<AnimationClip> Nearest(const std::vector<MixerChoice>& choices, const Distan
 }
 
 template <class Mixer>
-std::shared_ptr<PlayState> MixerOf(const std::vector<MixerChoice>& choices) {
+SharedRef<PlayState> MixerOf(const std::vector<MixerChoice>& choices) {
   auto mixer = std::make_shared<Mixer>();
   mixer->choices = choices;
   return mixer;
@@ -46,14 +46,14 @@ Ref<AnimationClip> PlaneMixerState::GetClip() const {
                  [&](const auto& choice) { return glm::distance(choice.threshold, parameter); });
 }
 
-std::shared_ptr<PlayState> ClipTransition::CreateState() const {
+SharedRef<PlayState> ClipTransition::CreateState() const {
   auto state = std::make_shared<PlayState>(clip);
   state->speed = speed;
   return state;
 }
 
-std::shared_ptr<PlayState> StateTransition::CreateState() const {
-  const std::shared_ptr<PlayState> state =
+SharedRef<PlayState> StateTransition::CreateState() const {
+  const SharedRef<PlayState> state =
       parameters == 2   ? MixerOf<PlaneMixerState>(choices)
       : parameters == 1 ? MixerOf<LineMixerState>(choices)
                         : std::make_shared<PlayState>(choices.empty() ? nullptr : choices[0].clip);
@@ -61,7 +61,7 @@ std::shared_ptr<PlayState> StateTransition::CreateState() const {
   return state;
 }
 
-void StatePlayer::Play(std::shared_ptr<PlayState> state) {
+void StatePlayer::Play(SharedRef<PlayState> state) {
   if (state_ != nullptr && state_ != state) {
     state_->isPlaying = state_->isActive = false;
     state_->time = 0;

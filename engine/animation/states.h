@@ -55,7 +55,7 @@ struct ClipTransition {
   Ref<AnimationClip> clip;
   float speed = 1;
 
-  std::shared_ptr<PlayState> CreateState() const;
+  SharedRef<PlayState> CreateState() const;
 };
 
 // The same for any kind of state: a mixer by the number of its parameters, else the first clip.
@@ -65,18 +65,18 @@ class StateTransition final : public DataAsset {
   int parameters = 0;
   float speed = 1;
 
-  std::shared_ptr<PlayState> CreateState() const;
+  SharedRef<PlayState> CreateState() const;
 };
 
 // Plays a state on its object, in scaled time.
 class StatePlayer final : public Component {
  public:
   // In place of the present one, which stops. Null stops it only.
-  void Play(std::shared_ptr<PlayState> state);
+  void Play(SharedRef<PlayState> state);
   void Update() override;
 
  private:
-  std::shared_ptr<PlayState> state_;
+  SharedRef<PlayState> state_;
 };
 
 }  // namespace scenix

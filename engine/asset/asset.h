@@ -46,7 +46,7 @@ class Resources {
   // Where they come from: a bundle, which a packed package holds as its file "resources". Its
   // scenes become known in their order; the resources and scenes of an earlier one end. Throws
   // Error when it is damaged.
-  static void Open(std::shared_ptr<const ByteSource> container);
+  static void Open(SharedRef<const ByteSource> container);
   static void Close();
 
   // Gives memory that nothing uses back to the system. No asset ends by this: a field, a script or

@@ -35,7 +35,7 @@ Ref<AssetBundle> FindLoaded(const std::string& name) {
 }
 
 template <class Request>
-std::shared_ptr<Request> InBackground(std::shared_ptr<Request> request) {
+SharedRef<Request> InBackground(std::shared_ptr<Request> request) {
   const std::weak_ptr<Request> wanted = request;
   Background::Run([request] { request->Read(); },
                   [wanted] {
@@ -53,8 +53,7 @@ Request Now(Request request) {
 
 }  // namespace
 
-AssetBundle::AssetBundle(std::shared_ptr<const BundleFile> file,
-                         std::vector<BundleFile::Scene> scenes)
+AssetBundle::AssetBundle(SharedRef<const BundleFile> file, std::vector<BundleFile::Scene> scenes)
     : store_(std::move(file), [this](std::string_view reference) { return Resolve(reference); }) {
   SetName(store_.GetFile()->GetName());
   for (const BundleFile::Entry& entry : store_.GetFile()->GetEntries()) {
@@ -75,12 +74,12 @@ void AssetBundle::OnEnd() {
   loaded.erase({store_.GetFile()->GetName(), GetInstanceId()});
 }
 
-std::shared_ptr<BundleCreateRequest> AssetBundle::LoadFromFileAsync(std::string_view path,
-                                                                    uint32_t crc, uint64_t offset) {
+SharedRef<BundleCreateRequest> AssetBundle::LoadFromFileAsync(std::string_view path, uint32_t crc,
+                                                              uint64_t offset) {
   return InBackground(std::make_shared<CreateRequest>(path, crc, offset));
 }
 
-std::shared_ptr<BundleCreateRequest> AssetBundle::LoadFromMemoryAsync(Bytes content, uint32_t crc) {
+SharedRef<BundleCreateRequest> AssetBundle::LoadFromMemoryAsync(Bytes content, uint32_t crc) {
   return InBackground(std::make_shared<CreateRequest>(std::move(content), crc));
 }
 
@@ -92,12 +91,12 @@ Ref<AssetBundle> AssetBundle::LoadFromMemory(Bytes content, uint32_t crc) {
   return Now(CreateRequest(std::move(content), crc)).GetBundle();
 }
 
-std::shared_ptr<BundleAssetRequest> AssetBundle::LoadAssetAsync(std::string_view name,
-                                                                const Class* type) {
+SharedRef<BundleAssetRequest> AssetBundle::LoadAssetAsync(std::string_view name,
+                                                          const Class* type) {
   return InBackground(std::make_shared<AssetRequest>(*this, name, type));
 }
 
-std::shared_ptr<BundleAssetRequest> AssetBundle::LoadAllAssetsAsync() {
+SharedRef<BundleAssetRequest> AssetBundle::LoadAllAssetsAsync() {
   return InBackground(std::make_shared<AssetRequest>(*this));
 }
 

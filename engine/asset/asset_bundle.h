@@ -44,10 +44,9 @@ class AssetBundle final : public Object {
   // `path`: also a "file://" address or that of a packaged file. `crc`: what the whole content is
   // checked against; 0: unchecked. `offset`: where the container begins in the file, which must
   // stay in its place while the bundle is loaded.
-  static std::shared_ptr<BundleCreateRequest> LoadFromFileAsync(std::string_view path,
-                                                                uint32_t crc = 0,
-                                                                uint64_t offset = 0);
-  static std::shared_ptr<BundleCreateRequest> LoadFromMemoryAsync(Bytes content, uint32_t crc = 0);
+  static SharedRef<BundleCreateRequest> LoadFromFileAsync(std::string_view path, uint32_t crc = 0,
+                                                          uint64_t offset = 0);
+  static SharedRef<BundleCreateRequest> LoadFromMemoryAsync(Bytes content, uint32_t crc = 0);
 
   // The same inside the call.
   static Ref<AssetBundle> LoadFromFile(std::string_view path, uint32_t crc = 0,
@@ -61,9 +60,8 @@ class AssetBundle final : public Object {
   // A null type takes any asset.
   Ref<Object> LoadAsset(std::string_view name, const Class* type = nullptr);
   std::vector<Ref<Object>> LoadAllAssets();
-  std::shared_ptr<BundleAssetRequest> LoadAssetAsync(std::string_view name,
-                                                     const Class* type = nullptr);
-  std::shared_ptr<BundleAssetRequest> LoadAllAssetsAsync();
+  SharedRef<BundleAssetRequest> LoadAssetAsync(std::string_view name, const Class* type = nullptr);
+  SharedRef<BundleAssetRequest> LoadAllAssetsAsync();
 
   // Ends the bundle, with `allObjects` also every asset loaded from it, at once. Copies stay.
   void Unload(bool allObjects);
@@ -79,7 +77,7 @@ class AssetBundle final : public Object {
   template <class T, class... A>
   friend T* Create(A&&... arguments);
 
-  AssetBundle(std::shared_ptr<const BundleFile> file, std::vector<BundleFile::Scene> scenes);
+  AssetBundle(SharedRef<const BundleFile> file, std::vector<BundleFile::Scene> scenes);
 
   struct Place {
     AssetBundle* bundle;

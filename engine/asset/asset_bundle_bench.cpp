@@ -38,7 +38,7 @@ struct BundleFolder {
 };
 
 template <class Request>
-void Finish(const std::vector<std::shared_ptr<Request>>& requests) {
+void Finish(const std::vector<SharedRef<Request>>& requests) {
   for (const auto& request : requests) {
     while (!request->IsDone()) {
       FrameLoop::Step(0);
@@ -48,13 +48,13 @@ void Finish(const std::vector<std::shared_ptr<Request>>& requests) {
 }
 
 void LoadAll(const BundleFolder& folder) {
-  std::vector<std::shared_ptr<BundleCreateRequest>> bundles;
+  std::vector<SharedRef<BundleCreateRequest>> bundles;
   for (int i = 0; i < kBundles; ++i) {
     bundles.push_back(
         AssetBundle::LoadFromFileAsync(folder.files[i].string(), folder.checksums[i]));
   }
   Finish(bundles);
-  std::vector<std::shared_ptr<BundleAssetRequest>> assets;
+  std::vector<SharedRef<BundleAssetRequest>> assets;
   for (const auto& bundle : bundles) assets.push_back(bundle->GetBundle()->LoadAllAssetsAsync());
   Finish(assets);
   AssetBundle::UnloadAll(true);

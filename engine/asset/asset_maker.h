@@ -14,9 +14,9 @@ namespace scenix {
 struct StoredAsset {
   std::string name;
   Bytes bytes;
-  std::shared_ptr<void> prepared = {};  // what the first step left
-  std::string fault = {};               // why it failed
-  std::string source = {};              // where the content is from, for messages
+  SharedRef<void> prepared = {};  // what the first step left
+  std::string fault = {};         // why it failed
+  std::string source = {};        // where the content is from, for messages
   // Finds an asset that it refers to; absent when there is none.
   std::function<Ref<Object>(std::string_view name)> assets = {};
   // May be told of the object before it is complete, so that what it refers to finds it.

@@ -8,7 +8,7 @@
 
 namespace scenix {
 
-AssetStore::AssetStore(std::shared_ptr<const BundleFile> file, Resolver resolver)
+AssetStore::AssetStore(SharedRef<const BundleFile> file, Resolver resolver)
     : file_(std::move(file)), resolver_(std::move(resolver)), assets_(file_->GetEntries().size()) {}
 
 StoredAsset AssetStore::Read(const BundleFile& file, size_t place) {

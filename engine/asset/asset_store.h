@@ -18,9 +18,9 @@ class AssetStore {
  public:
   using Resolver = std::function<Ref<Object>(std::string_view reference)>;
 
-  AssetStore(std::shared_ptr<const BundleFile> file, Resolver resolver);
+  AssetStore(SharedRef<const BundleFile> file, Resolver resolver);
 
-  const std::shared_ptr<const BundleFile>& GetFile() const noexcept { return file_; }
+  const SharedRef<const BundleFile>& GetFile() const noexcept { return file_; }
 
   // Reads an asset's content, on any thread. Throws Error when it is damaged.
   static StoredAsset Read(const BundleFile& file, size_t place);
@@ -39,7 +39,7 @@ class AssetStore {
   void EndAll();
 
  private:
-  std::shared_ptr<const BundleFile> file_;
+  SharedRef<const BundleFile> file_;
   Resolver resolver_;
   std::vector<Ref<Object>> assets_;  // by place in the file's index
   std::unordered_map<size_t, StoredAsset> offered_;

@@ -51,8 +51,8 @@ class BundleFile::Pieces {
   Bytes piece_;
 };
 
-std::shared_ptr<const BundleFile> BundleFile::Open(std::shared_ptr<const ByteSource> source,
-                                                   uint32_t checksum) {
+SharedRef<const BundleFile> BundleFile::Open(SharedRef<const ByteSource> source,
+                                             uint32_t checksum) {
   auto file = std::make_shared<BundleFile>();
   file->source_ = std::move(source);
   Pieces pieces(*file->source_, checksum != 0 ? kPiece : kHeaderSize);

@@ -9,6 +9,7 @@
 
 #include "engine/asset/byte_source.h"
 #include "engine/base/bytes.h"
+#include "engine/object/shared_ref.h"
 
 namespace scenix {
 
@@ -48,8 +49,8 @@ class BundleFile {
 
   // Throws Error that says what is wrong with the container. With a checksum, all contents are read
   // once and checked; with 0 each is checked when it is read.
-  static std::shared_ptr<const BundleFile> Open(std::shared_ptr<const ByteSource> source,
-                                                uint32_t checksum = 0);
+  static SharedRef<const BundleFile> Open(SharedRef<const ByteSource> source,
+                                          uint32_t checksum = 0);
 
   const std::string& GetName() const noexcept { return name_; }
   const std::vector<Entry>& GetEntries() const noexcept { return entries_; }
@@ -70,7 +71,7 @@ class BundleFile {
   void ParseIndex(std::span<const uint8_t> bytes);
   void CheckContents(Pieces& pieces) const;
 
-  std::shared_ptr<const ByteSource> source_;
+  SharedRef<const ByteSource> source_;
   std::string name_;
   std::vector<Entry> entries_;
 };

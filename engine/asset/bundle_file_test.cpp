@@ -28,7 +28,7 @@ class WatchedSource final : public ByteSource {
   mutable size_t largest = 0;
 
  private:
-  std::shared_ptr<const ByteSource> bytes_;
+  SharedRef<const ByteSource> bytes_;
 };
 
 TEST(BundleFile, ReadsOnlyWhatIsAskedFor) {

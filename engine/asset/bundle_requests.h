@@ -31,8 +31,8 @@ class CreateRequest final : public BundleCreateRequest {
   const std::string name_;  // for messages
   const uint32_t checksum_;
   const uint64_t offset_ = 0;
-  std::shared_ptr<const ByteSource> source_;
-  std::shared_ptr<const BundleFile> file_;
+  SharedRef<const ByteSource> source_;
+  SharedRef<const BundleFile> file_;
   std::vector<BundleFile::Scene> scenes_;
   std::string fault_;
   Ref<AssetBundle> bundle_;
@@ -56,7 +56,7 @@ class AssetRequest final : public BundleAssetRequest {
   // An asset that is wanted, or that one before it refers to.
   struct Part {
     Ref<AssetBundle> bundle;
-    std::shared_ptr<const BundleFile> file;
+    SharedRef<const BundleFile> file;
     size_t place;
     bool isMade;
     std::optional<StoredAsset> stored = {};

@@ -75,7 +75,7 @@ class PackagedSource final : public ByteSource {
 
 }  // namespace
 
-std::shared_ptr<const ByteSource> ByteSource::Open(std::string_view address, uint64_t offset) {
+SharedRef<const ByteSource> ByteSource::Open(std::string_view address, uint64_t offset) {
   if (address.starts_with("jar:")) {
     auto name = PackageReader::NameOf(address);
     if (!name) throw Error("it is in no known package");
@@ -90,7 +90,7 @@ std::shared_ptr<const ByteSource> ByteSource::Open(std::string_view address, uin
   return std::make_shared<FileSource>(address, offset);
 }
 
-std::shared_ptr<const ByteSource> ByteSource::FromMemory(Bytes content) {
+SharedRef<const ByteSource> ByteSource::FromMemory(Bytes content) {
   return std::make_shared<MemorySource>(std::move(content));
 }
 

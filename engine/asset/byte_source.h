@@ -6,6 +6,7 @@
 #include <string_view>
 
 #include "engine/base/bytes.h"
+#include "engine/object/shared_ref.h"
 
 namespace scenix {
 
@@ -15,8 +16,8 @@ class ByteSource {
  public:
   // `address`: a path, a "file://" address or the address of a packaged file. The source begins at
   // byte `offset` of the file. Throws Error when there is no such file or it is shorter.
-  static std::shared_ptr<const ByteSource> Open(std::string_view address, uint64_t offset = 0);
-  static std::shared_ptr<const ByteSource> FromMemory(Bytes content);
+  static SharedRef<const ByteSource> Open(std::string_view address, uint64_t offset = 0);
+  static SharedRef<const ByteSource> FromMemory(Bytes content);
 
   virtual ~ByteSource() = default;
   virtual uint64_t GetSize() const noexcept = 0;

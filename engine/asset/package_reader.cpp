@@ -151,9 +151,9 @@ class ArchivePackage final : public Package {
 };
 
 std::mutex packageMutex;
-std::shared_ptr<const Package> current;
+SharedRef<const Package> current;
 
-std::shared_ptr<const Package> Current() {
+SharedRef<const Package> Current() {
   std::lock_guard lock(packageMutex);
   return current;
 }
@@ -168,7 +168,7 @@ bool IsInside(std::string_view name) {
   }
 }
 
-std::shared_ptr<const Package> Open(const std::filesystem::path& path) {
+SharedRef<const Package> Open(const std::filesystem::path& path) {
   if (std::filesystem::is_directory(path)) return std::make_shared<FolderPackage>(path.string());
   return std::make_shared<ArchivePackage>(path);
 }
@@ -200,7 +200,7 @@ int64_t SplitPackage::Read(std::string_view name, std::span<uint8_t> buffer) con
 }
 
 void PackageReader::SetUp(const std::filesystem::path& package) {
-  std::shared_ptr<const Package> next = Open(package);
+  SharedRef<const Package> next = Open(package);
   std::lock_guard lock(packageMutex);
   current.swap(next);
 }

@@ -8,6 +8,8 @@
 #include <string>
 #include <string_view>
 
+#include "engine/object/shared_ref.h"
+
 namespace scenix {
 
 class Package;
@@ -22,7 +24,7 @@ class SplitPackage {
   int64_t Read(std::string_view name, std::span<uint8_t> buffer) const;
 
  private:
-  std::shared_ptr<const Package> package_;
+  SharedRef<const Package> package_;
 };
 
 // The files that ship with the application: a folder, or one zip archive as on the phone. SetUp

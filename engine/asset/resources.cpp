@@ -31,7 +31,7 @@ Ref<Object> Resources::Load(std::string_view path) {
   return LoadOne(path);
 }
 
-void Resources::Open(std::shared_ptr<const ByteSource> container) {
+void Resources::Open(SharedRef<const ByteSource> container) {
   auto file = BundleFile::Open(std::move(container));
   auto scenes = file->ReadScenes();
 

@@ -13,7 +13,7 @@
 namespace scenix {
 namespace {
 
-std::shared_ptr<const ByteSource> Container(const char* text) {
+SharedRef<const ByteSource> Container(const char* text) {
   const std::string_view content(text);
   return ByteSource::FromMemory(
       PackBundle("resources", {{"text", "i18n/default", Bytes(content.begin(), content.end())}})

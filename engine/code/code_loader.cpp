@@ -13,7 +13,7 @@ namespace {
 struct Loaded {
   std::mutex mutex;  // guards what follows
   std::vector<std::string> metadata;
-  OrderedMap<std::string, std::shared_ptr<const Assembly>> assemblies;
+  OrderedMap<std::string, SharedRef<const Assembly>> assemblies;
 };
 
 Loaded& TheLoaded() {
@@ -46,7 +46,7 @@ void CodeLoader::RegisterMetadata(std::span<const uint8_t> image) {
   if (std::ranges::count(loaded.metadata, name) == 0) loaded.metadata.push_back(name);
 }
 
-std::shared_ptr<const Assembly> CodeLoader::LoadAssembly(std::span<const uint8_t> image) {
+SharedRef<const Assembly> CodeLoader::LoadAssembly(std::span<const uint8_t> image) {
   const auto assembly = std::make_shared<const Assembly>(ReadImage(image, "assembly"));
   Loaded& loaded = TheLoaded();
   std::lock_guard lock(loaded.mutex);
@@ -58,9 +58,9 @@ std::vector<std::string> CodeLoader::GetMetadataNames() {
   return TheLoaded().metadata;
 }
 
-std::vector<std::shared_ptr<const Assembly>> CodeLoader::GetAssemblies() {
+std::vector<SharedRef<const Assembly>> CodeLoader::GetAssemblies() {
   std::lock_guard lock(TheLoaded().mutex);
-  std::vector<std::shared_ptr<const Assembly>> all;
+  std::vector<SharedRef<const Assembly>> all;
   for (const auto& [name, assembly] : TheLoaded().assemblies) all.push_back(assembly);
   return all;
 }

@@ -6,6 +6,8 @@
 #include <string>
 #include <vector>
 
+#include "engine/object/shared_ref.h"
+
 namespace scenix {
 
 class Class;
@@ -28,11 +30,11 @@ class CodeLoader {
  public:
   // Both throw Error for bytes that are no such image, or that name a class which isn't there.
   static void RegisterMetadata(std::span<const uint8_t> image);
-  static std::shared_ptr<const Assembly> LoadAssembly(std::span<const uint8_t> image);
+  static SharedRef<const Assembly> LoadAssembly(std::span<const uint8_t> image);
 
   // In the order of their first loading. Of several of one name the last one counts.
   static std::vector<std::string> GetMetadataNames();
-  static std::vector<std::shared_ptr<const Assembly>> GetAssemblies();
+  static std::vector<SharedRef<const Assembly>> GetAssemblies();
 };
 
 }  // namespace scenix

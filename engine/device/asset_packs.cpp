@@ -103,7 +103,7 @@ bool PackSize::IsDone() const {
   return Time::FrameCount() >= doneInFrame;
 }
 
-std::shared_ptr<PackRequest> AssetPacks::Retrieve(const std::string& pack) {
+SharedRef<PackRequest> AssetPacks::Retrieve(const std::string& pack) {
   const Value story = StoryOf(pack);
   ValueList steps{ValueMap{{"status", "Pending"}}};
   if (const ValueList* told = story["steps"].AsList(); told != nullptr && !IsDownloaded(pack))
@@ -115,7 +115,7 @@ std::shared_ptr<PackRequest> AssetPacks::Retrieve(const std::string& pack) {
   return std::make_shared<PackRequest>(pack, std::move(steps));
 }
 
-std::shared_ptr<PackSize> AssetPacks::GetDownloadSize(const std::string& pack) {
+SharedRef<PackSize> AssetPacks::GetDownloadSize(const std::string& pack) {
   const Value story = StoryOf(pack);
   const auto size = std::make_shared<PackSize>();
   size->doneInFrame = Time::FrameCount() + story["sizeFrames"].ToInt(1);
@@ -139,7 +139,7 @@ bool AssetPacks::IsDownloaded(const std::string& pack) {
   return WhyOutside(pack).empty() && fs::exists(MarkOf(pack), ignored);
 }
 
-std::shared_ptr<AsyncOperation> AssetPacks::ShowCellularConfirmation() {
+SharedRef<AsyncOperation> AssetPacks::ShowCellularConfirmation() {
   ++confirmations;
   return std::make_shared<Dialog>();
 }

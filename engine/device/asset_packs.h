@@ -68,12 +68,12 @@ struct PackSize final : AsyncOperation {
 class AssetPacks {
  public:
   // These two throw Error when the store can't be reached.
-  static std::shared_ptr<PackRequest> Retrieve(const std::string& pack);
-  static std::shared_ptr<PackSize> GetDownloadSize(const std::string& pack);
+  static SharedRef<PackRequest> Retrieve(const std::string& pack);
+  static SharedRef<PackSize> GetDownloadSize(const std::string& pack);
 
   static bool IsDownloaded(const std::string& pack);  // also by an earlier run
   // Asks the player whether mobile data may be used. Done when the dialog has closed.
-  static std::shared_ptr<AsyncOperation> ShowCellularConfirmation();
+  static SharedRef<AsyncOperation> ShowCellularConfirmation();
 };
 
 }  // namespace scenix

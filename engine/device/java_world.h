@@ -59,22 +59,21 @@ class JavaWorld {
   static JavaWorld& Get();
   virtual ~JavaWorld() = default;
 
-  virtual std::shared_ptr<JavaObject> FindClass(std::string_view fullName) = 0;
-  virtual std::shared_ptr<JavaObject> ConstructWith(std::string_view className,
-                                                    std::span<const Value> arguments) = 0;
+  virtual SharedRef<JavaObject> FindClass(std::string_view fullName) = 0;
+  virtual SharedRef<JavaObject> ConstructWith(std::string_view className,
+                                              std::span<const Value> arguments) = 0;
   // An object that implements a Java interface. Java keeps it as long as it likes and calls it on
   // threads of its own; an error that leaves a method is logged.
-  virtual std::shared_ptr<JavaObject> MakeProxy(std::string_view interfaceName,
-                                                JavaMethods methods) = 0;
+  virtual SharedRef<JavaObject> MakeProxy(std::string_view interfaceName, JavaMethods methods) = 0;
 
   template <class... A>
-  std::shared_ptr<JavaObject> Construct(std::string_view className, const A&... arguments) {
+  SharedRef<JavaObject> Construct(std::string_view className, const A&... arguments) {
     return ConstructWith(className, std::initializer_list<Value>{ToJava(arguments)...});
   }
 
   // The static field "currentActivity" of this class is the activity that the game runs in.
   static constexpr std::string_view kPlayerClass = "org.scenix.Player";
-  std::shared_ptr<JavaObject> GetActivity();
+  SharedRef<JavaObject> GetActivity();
   // The activity's field that holds the engine's player, an object of that class.
   static constexpr std::string_view kPlayerField = "player";
 };

@@ -97,7 +97,7 @@ TEST_F(JavaWorldTest, ProxiesAreCalledOnAnotherThreadInOrder) {
       {{"onStart", [&](auto) { return hear("start"); }},
        {"onLogin",
         [&](std::span<const Value> arguments) {
-          const auto user = FromValue<std::shared_ptr<JavaObject>>(arguments[0]);
+          const auto user = FromValue<SharedRef<JavaObject>>(arguments[0]);
           return hear("login " + ToText(user->Call("getId")));
         }},
        {"onSwitch", [&](std::span<const Value> arguments) { return hear(ToText(arguments[0])); }}});
@@ -114,12 +114,10 @@ TEST_F(JavaWorldTest, AndroidIsThere) {
   EXPECT_EQ(activity, java_.GetActivity());
   activity->Call("toast", "hello");
   const auto name = activity->Call("getPackageName");
-  const auto manager = FromValue<std::shared_ptr<JavaObject>>(activity->Call("getPackageManager"));
-  const auto info =
-      FromValue<std::shared_ptr<JavaObject>>(manager->Call("getPackageInfo", name, 8));
+  const auto manager = FromValue<SharedRef<JavaObject>>(activity->Call("getPackageManager"));
+  const auto info = FromValue<SharedRef<JavaObject>>(manager->Call("getPackageInfo", name, 8));
   EXPECT_TRUE(info->GetField("splitNames").IsNone());
-  const auto application =
-      FromValue<std::shared_ptr<JavaObject>>(info->GetField("applicationInfo"));
+  const auto application = FromValue<SharedRef<JavaObject>>(info->GetField("applicationInfo"));
   EXPECT_THAT(*application->GetField("sourceDir").AsText(), testing::EndsWith(".apk"));
 
   ScriptedJava::Get().TakeCalls();

@@ -98,10 +98,10 @@ std::vector<std::string_view>& Libraries() {
   return libraries;
 }
 
-std::shared_ptr<JavaObject> ToObject(const Value& value) {
+SharedRef<JavaObject> ToObject(const Value& value) {
   return value.As<SharedObject>() == nullptr || value.AsScript() != nullptr
              ? nullptr
-             : FromValue<std::shared_ptr<JavaObject>>(value);
+             : FromValue<SharedRef<JavaObject>>(value);
 }
 
 // A type as Java writes it: "int", "String[]", "android.app.Activity".
@@ -162,9 +162,8 @@ JavaWorld& JavaWorld::Get() {
   return ScriptedJava::Get();
 }
 
-std::shared_ptr<JavaObject> JavaWorld::GetActivity() {
-  return FromValue<std::shared_ptr<JavaObject>>(
-      FindClass(kPlayerClass)->GetField("currentActivity"));
+SharedRef<JavaObject> JavaWorld::GetActivity() {
+  return FromValue<SharedRef<JavaObject>>(FindClass(kPlayerClass)->GetField("currentActivity"));
 }
 
 // An object or a class out of the script.
@@ -276,7 +275,7 @@ const Value& ScriptedJava::GetClass(std::string_view name) const {
   throw JavaError(fmt::format("java.lang.ClassNotFoundException: {}", name));
 }
 
-std::shared_ptr<JavaObject> ScriptedJava::FindClass(std::string_view fullName) {
+SharedRef<JavaObject> ScriptedJava::FindClass(std::string_view fullName) {
   std::lock_guard lock(mutex_);
   GetClass(fullName);
   auto& known = classes_[std::string(fullName)];
@@ -284,8 +283,8 @@ std::shared_ptr<JavaObject> ScriptedJava::FindClass(std::string_view fullName) {
   return known;
 }
 
-std::shared_ptr<JavaObject> ScriptedJava::ConstructWith(std::string_view className,
-                                                        std::span<const Value> arguments) {
+SharedRef<JavaObject> ScriptedJava::ConstructWith(std::string_view className,
+                                                  std::span<const Value> arguments) {
   const ValueList data = DataOf(arguments);
   std::lock_guard lock(mutex_);
   GetClass(className);
@@ -293,8 +292,7 @@ std::shared_ptr<JavaObject> ScriptedJava::ConstructWith(std::string_view classNa
   return std::make_shared<Scripted>(*this, className);
 }
 
-std::shared_ptr<JavaObject> ScriptedJava::MakeProxy(std::string_view interfaceName,
-                                                    JavaMethods methods) {
+SharedRef<JavaObject> ScriptedJava::MakeProxy(std::string_view interfaceName, JavaMethods methods) {
   return std::make_shared<Proxy>(*this, interfaceName, std::move(methods));
 }
 
@@ -354,7 +352,7 @@ Value ScriptedJava::EvaluateMap(const Value& text, const Call* call) {
     if (const ValueMap* given = text["fields"].AsMap()) {
       for (const auto& [name, value] : *given) fields.Set(name, Evaluate(value, call));
     }
-    return ToValue<std::shared_ptr<JavaObject>>(
+    return ToValue<SharedRef<JavaObject>>(
         std::make_shared<Scripted>(*this, *className, std::move(fields)));
   }
   if (call != nullptr && text["field"].AsText() != nullptr) {
@@ -408,7 +406,7 @@ void ScriptedJava::CallProxy(std::string_view interfaceName, std::string_view me
   Post(found->second, std::string(method), std::move(arguments));
 }
 
-void ScriptedJava::Post(std::shared_ptr<Proxy> proxy, std::string method, ValueList arguments) {
+void ScriptedJava::Post(SharedRef<Proxy> proxy, std::string method, ValueList arguments) {
   std::lock_guard lock(queueMutex_);
   queue_.push_back([=] { proxy->CallWith(method, arguments); });
   if (!thread_.joinable()) thread_ = std::jthread([this](auto stop) { RunThread(stop); });

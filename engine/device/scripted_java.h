@@ -58,11 +58,10 @@ class ScriptedJava final : public JavaWorld {
   // Returns when the Java thread has nothing left to do.
   void Wait();
 
-  std::shared_ptr<JavaObject> FindClass(std::string_view fullName) override;
-  std::shared_ptr<JavaObject> ConstructWith(std::string_view className,
-                                            std::span<const Value> arguments) override;
-  std::shared_ptr<JavaObject> MakeProxy(std::string_view interfaceName,
-                                        JavaMethods methods) override;
+  SharedRef<JavaObject> FindClass(std::string_view fullName) override;
+  SharedRef<JavaObject> ConstructWith(std::string_view className,
+                                      std::span<const Value> arguments) override;
+  SharedRef<JavaObject> MakeProxy(std::string_view interfaceName, JavaMethods methods) override;
 
  private:
   class Scripted;
@@ -85,13 +84,13 @@ class ScriptedJava final : public JavaWorld {
   Value EvaluateMap(const Value& text, const Call* call);
   void Record(std::string_view what, std::span<const Value> arguments);
   void CallBack(const Call& call, const Value& callback);
-  void Post(std::shared_ptr<Proxy> proxy, std::string method, ValueList arguments);
+  void Post(SharedRef<Proxy> proxy, std::string method, ValueList arguments);
   void RunThread(std::stop_token stop);
 
   std::recursive_mutex mutex_;  // guards all but the queue of the Java thread
   ValueMap script_;
-  std::map<std::string, std::shared_ptr<Scripted>, std::less<>> classes_;
-  std::map<std::string, std::shared_ptr<Proxy>, std::less<>> proxies_;
+  std::map<std::string, SharedRef<Scripted>, std::less<>> classes_;
+  std::map<std::string, SharedRef<Proxy>, std::less<>> proxies_;
   std::deque<std::string> calls_;
 
   std::mutex queueMutex_;  // guards what follows

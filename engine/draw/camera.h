@@ -82,7 +82,7 @@ class Camera final : public Component, public CameraSettings {
   void OnDisable() override;
 
   // Drawn after the scene and before the image effects. Their owners fill and empty them.
-  std::vector<std::shared_ptr<std::vector<Draw>>> drawLists;
+  std::vector<SharedRef<std::vector<Draw>>> drawLists;
 
  private:
   // Half of the width and height that it sees at this distance.

@@ -24,9 +24,9 @@ struct Draw {
   Color tint = kWhite;
   Ref<Texture> texture = {};  // in place of the material's
   Rect texturePart{0, 0, 1, 1};
-  std::shared_ptr<const PropertyBlock> properties = {};  // come before the material's
-  Ref<Renderer> renderer = {};                           // absent for what was submitted
-  Ref<Camera> camera = {};                               // the only one that sees it; absent: all
+  SharedRef<const PropertyBlock> properties = {};  // come before the material's
+  Ref<Renderer> renderer = {};                     // absent for what was submitted
+  Ref<Camera> camera = {};                         // the only one that sees it; absent: all
   // Above 1 without matrices, the shader places the instances; those are in no picture.
   int instances = 1;
   int firstMatrix = -1;           // see Drawing::GetMatrices

@@ -43,7 +43,7 @@ struct ScriptCast<ShaderProperty> {
 // and colours are vectors; bits are kept as they were given.
 class PropertyBlock {
  public:
-  using Buffer = std::shared_ptr<const Bytes>;  // its owner may go on writing to it
+  using Buffer = SharedRef<const Bytes>;  // its owner may go on writing to it
 
   void SetFloat(ShaderProperty property, float value) { Set(property, value); }
   void SetInt(ShaderProperty property, int32_t value) { Set(property, static_cast<float>(value)); }

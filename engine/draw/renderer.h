@@ -59,8 +59,8 @@ class Renderer : public Sorted {
   Ref<Material> Own(size_t index);
 
   std::vector<Ref<Material>> copies_;
-  std::shared_ptr<PropertyBlock> block_;  // recorded draws share it
-  int place_ = -1;                        // among the enabled ones
+  SharedRef<PropertyBlock> block_;  // recorded draws share it
+  int place_ = -1;                  // among the enabled ones
   bool visible_ = false;
   bool seen_ = false;  // in the frame that is being drawn
 };

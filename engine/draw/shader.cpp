@@ -11,8 +11,8 @@ namespace {
 
 std::vector<Shader*> loaded;
 
-std::shared_ptr<PropertyBlock> SharedGlobals() {
-  return {std::shared_ptr<void>(), &Shader::Globals()};
+SharedRef<PropertyBlock> SharedGlobals() {
+  return {SharedRef<void>(), &Shader::Globals()};
 }
 
 const auto kStoredProperties = Register<StoredProperties>()

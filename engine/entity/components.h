@@ -48,7 +48,7 @@ struct RenderMeshArray {
     std::vector<Ref<Material>> materials;
     std::vector<Ref<Mesh>> meshes;
   };
-  std::shared_ptr<const Lists> lists;
+  SharedRef<const Lists> lists;
 };
 
 // Which of those are an entity's. One that isn't there leaves it undrawn.

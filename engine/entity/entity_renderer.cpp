@@ -72,7 +72,7 @@ void EntityRenderer::CollectChunk(const EntityChunk& chunk, const View& view,
   }
 }
 
-std::shared_ptr<PropertyBlock> EntityRenderer::TakeBlock() {
+SharedRef<PropertyBlock> EntityRenderer::TakeBlock() {
   if (nextBlock_ == blocks_.size()) nextBlock_ = 0;
   if (blocks_.empty() || blocks_[nextBlock_].use_count() > 1) {
     // The oldest is in use, and so are all: as many again go in before it.

@@ -22,10 +22,10 @@ class EntityRenderer {
   struct View;
 
   void CollectChunk(const EntityChunk& chunk, const View& view, std::vector<Draw>& draws);
-  std::shared_ptr<PropertyBlock> TakeBlock();
+  SharedRef<PropertyBlock> TakeBlock();
 
   // For shader values. A block serves again once no draw holds it, oldest first.
-  std::vector<std::shared_ptr<PropertyBlock>> blocks_;
+  std::vector<SharedRef<PropertyBlock>> blocks_;
   size_t nextBlock_ = 0;
 };
 

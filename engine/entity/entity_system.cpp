@@ -20,12 +20,12 @@ EntityStore& EntitySystem::GetStore() const {
 void SystemGroup::OnUpdate() {
   // Systems call scripts, which may add and destroy systems, or the world.
   for (size_t i = 0; i < members_.size(); ++i) {
-    const std::shared_ptr<EntitySystem> system = members_[i];
+    const SharedRef<EntitySystem> system = members_[i];
     if (system->Enabled && system->world_ != nullptr) Guard([&] { system->TakeTurn(); });
   }
 }
 
-void SystemGroup::Insert(std::shared_ptr<EntitySystem> system) {
+void SystemGroup::Insert(SharedRef<EntitySystem> system) {
   const auto rankOf = [](const auto& member) { return member->GetPlace().rank; };
   const auto place = std::ranges::upper_bound(members_, rankOf(system), {}, rankOf);
   members_.insert(place, std::move(system));

@@ -53,9 +53,9 @@ class SystemGroup : public EntitySystem {
  private:
   friend class EntityWorld;
 
-  void Insert(std::shared_ptr<EntitySystem> system);
+  void Insert(SharedRef<EntitySystem> system);
 
-  std::vector<std::shared_ptr<EntitySystem>> members_;
+  std::vector<SharedRef<EntitySystem>> members_;
 };
 
 // The groups that the frame runs: before the updates of components; after them, these two; and

@@ -12,7 +12,7 @@ namespace scenix {
 
 namespace {
 
-std::shared_ptr<EntityWorld> defaultWorld;
+SharedRef<EntityWorld> defaultWorld;
 
 std::vector<const Class*> AutomaticSystems() {
   std::vector<const Class*> types;
@@ -26,11 +26,11 @@ std::vector<const Class*> AutomaticSystems() {
 
 }  // namespace
 
-std::shared_ptr<EntityWorld> EntityWorld::GetDefault() noexcept {
+SharedRef<EntityWorld> EntityWorld::GetDefault() noexcept {
   return defaultWorld;
 }
 
-std::shared_ptr<EntityWorld> EntityWorld::CreateDefault(std::string name) {
+SharedRef<EntityWorld> EntityWorld::CreateDefault(std::string name) {
   if (defaultWorld) return defaultWorld;
   EnterFrame();
   const auto world = defaultWorld = std::make_shared<EntityWorld>(std::move(name));
@@ -106,7 +106,7 @@ void EntityWorld::Add(const std::vector<const Class*>& types) {
   for (const auto& [rank, entry] : made) Guard([&system = *entry.second] { system.OnCreate(); });
 }
 
-std::shared_ptr<SystemGroup> EntityWorld::GroupOf(const EntitySystem& system) const {
+SharedRef<SystemGroup> EntityWorld::GroupOf(const EntitySystem& system) const {
   const Class* group = system.GetPlace().group;
   return std::dynamic_pointer_cast<SystemGroup>(
       GetExistingSystem(group != nullptr ? *group : ClassOf<SimulationGroup>()));

@@ -13,10 +13,10 @@ namespace scenix {
 // none until somebody makes it. Main thread.
 class EntityWorld {
  public:
-  using System = std::shared_ptr<EntitySystem>;
+  using System = SharedRef<EntitySystem>;
 
-  static std::shared_ptr<EntityWorld> GetDefault() noexcept;            // null when there is none
-  static std::shared_ptr<EntityWorld> CreateDefault(std::string name);  // unless there is one
+  static SharedRef<EntityWorld> GetDefault() noexcept;            // null when there is none
+  static SharedRef<EntityWorld> CreateDefault(std::string name);  // unless there is one
   // Destroys its systems, the last made first. The frame loop's reset does this.
   static void DisposeDefault();
 
@@ -34,11 +34,11 @@ class EntityWorld {
   void DestroySystem(System system);
 
   template <class T>
-  std::shared_ptr<T> Find() const {
+  SharedRef<T> Find() const {
     return std::static_pointer_cast<T>(GetExistingSystem(ClassOf<T>()));
   }
   template <class T>
-  std::shared_ptr<T> GetOrCreate() {
+  SharedRef<T> GetOrCreate() {
     return std::static_pointer_cast<T>(GetOrCreateSystem(ClassOf<T>()));
   }
 
@@ -47,7 +47,7 @@ class EntityWorld {
   static void Run();
   static void EnterFrame();
   void Add(const std::vector<const Class*>& types);
-  std::shared_ptr<SystemGroup> GroupOf(const EntitySystem& system) const;
+  SharedRef<SystemGroup> GroupOf(const EntitySystem& system) const;
   void DestroySystems();
 
   std::string name_;

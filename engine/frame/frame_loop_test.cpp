@@ -128,13 +128,13 @@ TEST_F(FrameLoopTest, RunsOneActionAFrameFromAnyThread) {
   EXPECT_THAT(Step(0.01), ElementsAre("4"));
 }
 
-Routine HoldForEver([[maybe_unused]] std::shared_ptr<void> held) {
+Routine HoldForEver([[maybe_unused]] SharedRef<void> held) {
   for (;;) co_await NextFrame();
 }
 
 TEST_F(FrameLoopTest, ClearDropsActionsAndRoutinesThatPostAtTheirEnd) {
   const auto posting = [] {
-    return std::shared_ptr<void>(
+    return SharedRef<void>(
         nullptr, [](void*) { Dispatcher::Post([] { notes.push_back("posted at the end"); }); });
   };
   Dispatcher::StartRoutine(HoldForEver(posting()));

@@ -32,8 +32,8 @@ struct Job {
   int64_t begun = 0;  // items handed out
   int running = 0;    // batches
   int waitsFor = 0;   // earlier jobs
-  std::vector<std::shared_ptr<Job>> followers;
-  std::shared_ptr<Job> nextReady;
+  std::vector<SharedRef<Job>> followers;
+  SharedRef<Job> nextReady;
   std::atomic<bool> isComplete{false};
 };
 
@@ -55,7 +55,7 @@ class JobPool {
       return {};
     }
     const std::lock_guard lock(mutex_);
-    std::shared_ptr<Job> job = NewJob();
+    SharedRef<Job> job = NewJob();
     if (count > 0) job->work = std::move(work);
     job->count = count;
     job->batchSize = batchSize;
@@ -103,8 +103,8 @@ class JobPool {
   static constexpr size_t kMostKept = 64;
 
   // Frames schedule the same few jobs again and again, so one that nobody holds is used again.
-  std::shared_ptr<Job> NewJob() {
-    for (const std::shared_ptr<Job>& job : kept_) {
+  SharedRef<Job> NewJob() {
+    for (const SharedRef<Job>& job : kept_) {
       if (job.use_count() > 1 || !job->isComplete) continue;
       job->begun = 0;
       job->isComplete = false;
@@ -115,11 +115,11 @@ class JobPool {
     return job;
   }
 
-  void Begin(std::shared_ptr<Job> job) {
+  void Begin(SharedRef<Job> job) {
     if (job->count == 0) {
       Finish(*job);
     } else {
-      std::shared_ptr<Job>& end = firstReady_ ? lastReady_->nextReady : firstReady_;
+      SharedRef<Job>& end = firstReady_ ? lastReady_->nextReady : firstReady_;
       lastReady_ = job.get();
       end = std::move(job);
     }
@@ -130,7 +130,7 @@ class JobPool {
   void Finish(Job& job) {
     job.isComplete = true;
     --scheduled_;
-    for (std::shared_ptr<Job>& next : job.followers) {
+    for (SharedRef<Job>& next : job.followers) {
       if (--next->waitsFor == 0) Begin(std::move(next));
     }
     job.followers.clear();
@@ -140,7 +140,7 @@ class JobPool {
   // Runs one batch of the first job that is ready. False when there is none.
   bool Help(std::unique_lock<std::mutex>& lock) {
     if (!firstReady_) return false;
-    const std::shared_ptr<Job> job = firstReady_;
+    const SharedRef<Job> job = firstReady_;
     const int64_t begin = job->begun;
     const int64_t end = job->begun = std::min(begin + job->batchSize, job->count);
     if (end == job->count) firstReady_ = std::move(job->nextReady);
@@ -187,9 +187,9 @@ class JobPool {
   std::mutex mutex_;
   std::condition_variable idle_;     // of workers: something is ready, or they are to stop
   std::condition_variable changed_;  // of those who wait for a job: something is ready or complete
-  std::shared_ptr<Job> firstReady_;
+  SharedRef<Job> firstReady_;
   Job* lastReady_ = nullptr;
-  std::vector<std::shared_ptr<Job>> kept_;
+  std::vector<SharedRef<Job>> kept_;
   std::vector<std::thread> workers_;
   int scheduled_ = 0;  // and not complete yet
   bool isStopping_ = false;

@@ -4,6 +4,8 @@
 #include <memory>
 #include <span>
 
+#include "engine/object/shared_ref.h"
+
 namespace scenix {
 
 // A scheduled job, or several combined. A default handle counts as complete. Any thread.
@@ -19,7 +21,7 @@ class JobHandle {
 
  private:
   friend class JobPool;
-  std::shared_ptr<struct Job> job_;
+  SharedRef<struct Job> job_;
 };
 
 // Work on all processors, for plain memory: engine objects and scripts belong to the main thread. A

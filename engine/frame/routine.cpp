@@ -81,8 +81,7 @@ bool Seconds::IsOver(double begun) const {
   return Time::PreciseNow() - begun >= seconds_;
 }
 
-UntilDone::UntilDone(std::shared_ptr<const AsyncOperation> operation)
-    : operation_(std::move(operation)) {
+UntilDone::UntilDone(SharedRef<const AsyncOperation> operation) : operation_(std::move(operation)) {
   if (!operation_) throw NullReference("a routine waits for an operation that is absent");
 }
 
@@ -91,7 +90,7 @@ Value ValueCast<Routine>::To(const Routine& routine) {
 }
 
 Routine ValueCast<Routine>::From(const Value& value) {
-  const auto routine = FromValue<std::shared_ptr<Routine>>(value);
+  const auto routine = FromValue<SharedRef<Routine>>(value);
   Stepping::RequireAtRest(routine.get());
   return routine == nullptr ? Routine() : std::move(*routine);
 }

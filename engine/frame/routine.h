@@ -131,17 +131,16 @@ Until(C&&) -> Until<std::remove_cvref_t<C>>;
 
 class UntilDone final : public Wait {
  public:
-  explicit UntilDone(std::shared_ptr<const AsyncOperation> operation);  // throws for an absent one
+  explicit UntilDone(SharedRef<const AsyncOperation> operation);  // throws for an absent one
   bool await_ready() const { return operation_->IsDone(); }
   bool IsOver(double) const override { return operation_->IsDone(); }
 
  private:
-  std::shared_ptr<const AsyncOperation> operation_;
+  SharedRef<const AsyncOperation> operation_;
 };
 
 template <class T>
-requires std::is_base_of_v<AsyncOperation, T> UntilDone
-operator co_await(std::shared_ptr<T> operation) {
+requires std::is_base_of_v<AsyncOperation, T> UntilDone operator co_await(SharedRef<T> operation) {
   return UntilDone(std::move(operation));
 }
 
@@ -209,7 +208,7 @@ class RoutineHandle {
 
  private:
   friend class RoutineScheduler;
-  std::shared_ptr<struct RoutineState> state_;
+  SharedRef<struct RoutineState> state_;
 };
 
 // Scripts hold routines, too. One moves over and back: who starts it has it.

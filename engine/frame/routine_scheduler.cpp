@@ -21,8 +21,8 @@ struct RoutineState {
 
 namespace {
 
-std::vector<std::shared_ptr<RoutineState>>& Running() {
-  static auto& running = *new std::vector<std::shared_ptr<RoutineState>>;
+std::vector<SharedRef<RoutineState>>& Running() {
+  static auto& running = *new std::vector<SharedRef<RoutineState>>;
   return running;
 }
 
@@ -43,7 +43,7 @@ void RoutineScheduler::Resume(bool endOfFrame) {
   auto& running = Running();
   // Those that start meanwhile have made their step already.
   for (size_t i = 0, count = running.size(); i < std::min(count, running.size()); ++i) {
-    const std::shared_ptr<RoutineState> state = running[i];
+    const SharedRef<RoutineState> state = running[i];
     if (!state->routine || state->isStepping) continue;
     const Wait* wait = state->routine.frame_.promise().wait;
     if (wait->IsForEndOfFrame() != endOfFrame) continue;
@@ -77,7 +77,7 @@ void RoutineScheduler::Stop(RoutineState& state) {
 void RoutineScheduler::StopAll(const Object& host) {
   auto& running = Running();
   for (size_t i = 0; i < running.size(); ++i) {
-    const std::shared_ptr<RoutineState> state = running[i];
+    const SharedRef<RoutineState> state = running[i];
     if (state->host == Ref<Object>(&host)) Stop(*state);
   }
 }

@@ -118,7 +118,7 @@ struct Operation : AsyncOperation {
   bool IsDone() const override { return done; }
   bool done = false;
 };
-Routine WaitForAll(std::shared_ptr<Operation> operation) {
+Routine WaitForAll(SharedRef<Operation> operation) {
   const Seconds pause(0.25f);
   co_await pause;
   Note("0.3 s");

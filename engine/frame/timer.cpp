@@ -26,8 +26,8 @@ Routine Run(float seconds, Delegate<void()> onComplete, bool isLooped, bool useR
 
 }  // namespace
 
-std::shared_ptr<Timer> Timer::Start(float seconds, Delegate<void()> onComplete, bool isLooped,
-                                    bool useRealTime) {
+SharedRef<Timer> Timer::Start(float seconds, Delegate<void()> onComplete, bool isLooped,
+                              bool useRealTime) {
   if (started.size() == started.capacity()) {
     std::erase_if(started, [](const RoutineHandle& routine) { return !routine.IsRunning(); });
   }

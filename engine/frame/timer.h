@@ -12,8 +12,8 @@ namespace scenix {
 class Timer {
  public:
   // The seconds are of scaled game time, unless `useRealTime` is set.
-  static std::shared_ptr<Timer> Start(float seconds, Delegate<void()> onComplete,
-                                      bool isLooped = false, bool useRealTime = false);
+  static SharedRef<Timer> Start(float seconds, Delegate<void()> onComplete, bool isLooped = false,
+                                bool useRealTime = false);
   static void CancelAll();
 
   void Cancel();

@@ -10,11 +10,9 @@
 #include "engine/base/error.h"
 #include "engine/object/object.h"
 #include "engine/object/object_table.h"
+#include "engine/object/shared_ref.h"
 
 namespace scenix {
-
-// Raises NullReference with the kind of the absent object. Out of line to keep Ref's calls small.
-[[noreturn]] void ThrowNullReference(const char* type);
 
 // How anything refers to an engine object. It is weak: it never keeps the object alive, it tests
 // false once the object has ended, and a call through it then throws NullReference instead of

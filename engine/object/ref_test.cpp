@@ -5,8 +5,6 @@
 
 #include <gtest/gtest.h>
 
-#include "engine/object/given.h"
-
 namespace scenix {
 namespace {
 
@@ -48,9 +46,11 @@ TEST(Ref, KeepPutsOffTheMemoryNotTheEnd) {
   EXPECT_EQ(Thing::living, before);
 }
 
-TEST(Ref, APlainObjectThatMustBeGivenIsChecked) {
-  EXPECT_EQ(Given(std::make_shared<int>(3)), 3);
-  EXPECT_THROW(Given(std::shared_ptr<int>()), NullReference);
+TEST(SharedRef, UsingAnAbsentObjectThrows) {
+  EXPECT_EQ(*SharedRef(std::make_shared<int>(3)), 3);
+  const SharedRef<Thing> absent;
+  EXPECT_THROW(*absent, NullReference);
+  EXPECT_THROW(absent->value, NullReference);
 }
 
 TEST(ObjectTable, HoldsNoMoreThanTheLivingObjectsNeed) {

@@ -344,6 +344,8 @@ struct Describe<std::shared_ptr<T>> {
       info.container = nullptr;
   }
 };
+template <class T>
+struct Describe<SharedRef<T>> : Describe<std::shared_ptr<T>> {};
 template <ListLike L>
 struct Describe<L> {
   static constexpr void Fill(TypeInfo& info) {

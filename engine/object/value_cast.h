@@ -261,6 +261,9 @@ struct ValueCast<std::shared_ptr<T>> {
   }
 };
 
+template <class T>
+struct ValueCast<SharedRef<T>> : ValueCast<std::shared_ptr<T>> {};
+
 template <detail::ListLike L>
 struct ValueCast<L> {
   using T = typename L::value_type;

@@ -19,7 +19,7 @@ std::string ToText(const ContactPoint& contact) {
 }
 
 template <ContactKind Kind>
-void ContactReceiver::OnCollision(const std::shared_ptr<Collision>& collision) {
+void ContactReceiver::OnCollision(const SharedRef<Collision>& collision) {
   OnContact({Kind, collision->collider, collision});
 }
 

@@ -59,7 +59,7 @@ struct Collision {
 struct Contact {
   ContactKind kind;
   Ref<AnyCollider> other;
-  std::shared_ptr<Collision> collision;  // null for a trigger
+  SharedRef<Collision> collision;  // null for a trigger
 };
 
 // For components that want to know of contacts. Two colliders have one when at least one belongs to
@@ -82,7 +82,7 @@ class ContactReceiver {
 
  private:
   template <ContactKind Kind>
-  SCENIX_REPLACEABLE void OnCollision(const std::shared_ptr<Collision>& collision);
+  SCENIX_REPLACEABLE void OnCollision(const SharedRef<Collision>& collision);
   template <ContactKind Kind>
   SCENIX_REPLACEABLE void OnTrigger(Ref<AnyCollider> other);
 

@@ -13,7 +13,7 @@ namespace scenix {
 
 namespace {
 
-std::deque<std::shared_ptr<AsyncCopy>> waiting;
+std::deque<SharedRef<AsyncCopy>> waiting;
 
 Ref<SceneObject> TreeOf(const Ref<Object>& original) {
   const Ref<SceneObject> object = SceneObjectOf(original);
@@ -43,8 +43,8 @@ Ref<Object> InstantiateObjectOf(const Ref<Object>& original, Ref<Transform> pare
   return index < copies.size() ? copies[index] : nullptr;
 }
 
-std::shared_ptr<AsyncCopy> AsyncCopy::Start(Ref<Object> original, Ref<Transform> parent,
-                                            bool keepWorldPlacement) {
+SharedRef<AsyncCopy> AsyncCopy::Start(Ref<Object> original, Ref<Transform> parent,
+                                      bool keepWorldPlacement) {
   [[maybe_unused]] static const bool kEntered = [] {
     FrameLoop::AddStep(FrameLoop::Phase::AfterUpdate, &MakeDue);
     FrameLoop::AddStep(FrameLoop::Phase::Reset, [] {
@@ -69,7 +69,7 @@ void AsyncCopy::Cancel() {
 
 void AsyncCopy::MakeDue() {
   for (int made = 0; made < kMostInFrame && !waiting.empty();) {
-    const std::shared_ptr<AsyncCopy> copy = waiting.front();
+    const SharedRef<AsyncCopy> copy = waiting.front();
     if (copy->askedInFrame_ == Time::FrameCount()) return;
     waiting.pop_front();
     if (copy->isDone_) continue;

@@ -17,8 +17,8 @@ class AsyncCopy final : public AsyncOperation {
 
   // `original` is a scene object or a component; the result is the same of the copy, whose name
   // ends in " (Clone)". Throws NullReference for an absent original and Error for an asset.
-  static std::shared_ptr<AsyncCopy> Start(Ref<Object> original, Ref<Transform> parent = {},
-                                          bool keepWorldPlacement = false);
+  static SharedRef<AsyncCopy> Start(Ref<Object> original, Ref<Transform> parent = {},
+                                    bool keepWorldPlacement = false);
 
   bool IsDone() const override { return isDone_; }
   // Absent until it is done, and when the original or the parent ended meanwhile.

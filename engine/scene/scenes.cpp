@@ -49,7 +49,7 @@ struct State {
   std::vector<std::unique_ptr<Scene>> loaded;  // the active one first
   std::unique_ptr<Scene> kept = std::make_unique<Scene>();
   std::vector<Source> sources;  // in build order
-  std::deque<std::shared_ptr<PendingScene>> pending;
+  std::deque<SharedRef<PendingScene>> pending;
   double loadedAt = 0;
 };
 
@@ -58,7 +58,7 @@ State& TheState() {
   return state;
 }
 
-std::shared_ptr<SceneLoad> Load(const Source& source, SceneMode mode) try {
+SharedRef<SceneLoad> Load(const Source& source, SceneMode mode) try {
   auto load = std::make_shared<PendingScene>(source, mode);
   TheState().pending.push_back(load);
   return load;
@@ -97,7 +97,7 @@ void ChangeScenes() {
       next.progress = 0.9f;
       return;
     }
-    const std::shared_ptr<PendingScene> load = std::move(pending.front());
+    const SharedRef<PendingScene> load = std::move(pending.front());
     pending.pop_front();
     if (!load->isAllowed) {
       Log::Warning("scene {0} was given up: it was held, and nobody can allow it", load->name);
@@ -144,7 +144,7 @@ std::vector<Scene*> Scene::All() {
   return scenes;
 }
 
-std::shared_ptr<SceneLoad> Scenes::LoadAsync(std::string_view nameOrPath, SceneMode mode) {
+SharedRef<SceneLoad> Scenes::LoadAsync(std::string_view nameOrPath, SceneMode mode) {
   const auto& sources = TheState().sources;
   const auto find = [&](auto member) {
     return std::find_if(sources.begin(), sources.end(),
@@ -157,7 +157,7 @@ std::shared_ptr<SceneLoad> Scenes::LoadAsync(std::string_view nameOrPath, SceneM
   return nullptr;
 }
 
-std::shared_ptr<SceneLoad> Scenes::LoadAsync(int buildIndex, SceneMode mode) {
+SharedRef<SceneLoad> Scenes::LoadAsync(int buildIndex, SceneMode mode) {
   const auto& sources = TheState().sources;
   if (buildIndex >= 0 && static_cast<size_t>(buildIndex) < sources.size()) {
     return Load(sources[static_cast<size_t>(buildIndex)], mode);
@@ -220,9 +220,9 @@ const auto kSceneLoad = Register<SceneLoad, AsyncOperation>()
                             .Method<&SceneLoad::SetActivationAllowed>();
 const auto kScenes =
     Register<Scenes>()
-        .Method<Overload<std::shared_ptr<SceneLoad>(std::string_view, SceneMode)>(
-            &Scenes::LoadAsync)>(SceneMode::Single)
-        .Method<Overload<std::shared_ptr<SceneLoad>(int, SceneMode)>(&Scenes::LoadAsync)>(
+        .Method<Overload<SharedRef<SceneLoad>(std::string_view, SceneMode)>(&Scenes::LoadAsync)>(
+            SceneMode::Single)
+        .Method<Overload<SharedRef<SceneLoad>(int, SceneMode)>(&Scenes::LoadAsync)>(
             SceneMode::Single)
         .Method<&Scenes::GetActiveSceneName>()
         .Method<&Scenes::GetTimeSinceLoad>()

@@ -28,9 +28,9 @@ class Scenes {
  public:
   // By name ("start1"), by path, or by build index. Null after one log line when there is no such
   // scene or it is damaged; the present scene then stays as it is.
-  static std::shared_ptr<SceneLoad> LoadAsync(std::string_view nameOrPath,
-                                              SceneMode mode = SceneMode::Single);
-  static std::shared_ptr<SceneLoad> LoadAsync(int buildIndex, SceneMode mode = SceneMode::Single);
+  static SharedRef<SceneLoad> LoadAsync(std::string_view nameOrPath,
+                                        SceneMode mode = SceneMode::Single);
+  static SharedRef<SceneLoad> LoadAsync(int buildIndex, SceneMode mode = SceneMode::Single);
 
   static std::string GetActiveSceneName();
   static float GetTimeSinceLoad();                  // scaled seconds since the active scene came

@@ -34,7 +34,7 @@ class Panel : public scenix::Component {
   std::vector<Ref<scenix::Object>> objects;
   std::vector<Item> items;
   int notStored = 0;
-  std::shared_ptr<Item> own;
+  scenix::SharedRef<Item> own;
 
   int GetLevel() const { return level_; }
   void SetLevel(int level) { level_ = std::min(level, 9); }

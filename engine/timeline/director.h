@@ -76,7 +76,7 @@ class Director : public Animated {
 
   Ref<Timeline> timeline_;
   std::unordered_map<Ref<Track>, Ref<Object>> bound_;
-  std::shared_ptr<PlayableGraph> graph_;
+  SharedRef<PlayableGraph> graph_;
   State state_ = State::Stopped;
   double time_ = 0;
   bool isTimeShown_ = false;  // else the next turn shows it instead of going on

@@ -6,7 +6,7 @@
 
 namespace scenix {
 
-Playable::Playable(std::shared_ptr<PlayableBehaviour> behaviour, double duration)
+Playable::Playable(SharedRef<PlayableBehaviour> behaviour, double duration)
     : state_(std::make_shared<State>(State{std::move(behaviour), duration})) {}
 
 float Playable::GetProgress() const noexcept {

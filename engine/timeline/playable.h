@@ -19,9 +19,9 @@ struct FrameData {
 class Playable {
  public:
   Playable() : Playable(nullptr, 0) {}  // the empty one: nothing plays
-  Playable(std::shared_ptr<PlayableBehaviour> behaviour, double duration);
+  Playable(SharedRef<PlayableBehaviour> behaviour, double duration);
 
-  std::shared_ptr<PlayableBehaviour> GetBehaviour() const noexcept { return state_->behaviour; }
+  SharedRef<PlayableBehaviour> GetBehaviour() const noexcept { return state_->behaviour; }
 
   // Seconds. A behaviour may change both; the clip keeps its place in the timeline all the same,
   // and the next frame sets the time again.
@@ -38,12 +38,12 @@ class Playable {
 
  private:
   struct State {
-    std::shared_ptr<PlayableBehaviour> behaviour;
+    SharedRef<PlayableBehaviour> behaviour;
     double duration;
     double time = 0;
     double speed = 1;
   };
-  std::shared_ptr<State> state_;
+  SharedRef<State> state_;
 };
 
 // The work of a clip. Each moment may play, stop or change any director, its own too; an error that

@@ -23,7 +23,7 @@ float Eased(Ease ease, float t) noexcept;
 // its callbacks fails. Main thread.
 class Tween : public std::enable_shared_from_this<Tween> {
  public:
-  using Handle = std::shared_ptr<Tween>;
+  using Handle = SharedRef<Tween>;
   // The kept object that runs them all.
   static constexpr std::string_view kRootName = "Tweens";
 

@@ -31,12 +31,12 @@ const auto kClass = Register<BundleDownload, AsyncOperation>()
 
 }  // namespace
 
-std::shared_ptr<BundleDownload> BundleDownload::Send(BundleDownloadOptions options) {
+SharedRef<BundleDownload> BundleDownload::Send(BundleDownloadOptions options) {
   [[maybe_unused]] static const bool entered = [] {
     FrameLoop::AddStep(FrameLoop::Phase::Input, &BundleDownload::AdvanceAll);
     return true;
   }();
-  const std::shared_ptr<BundleDownload> download(new BundleDownload(std::move(options)));
+  const SharedRef<BundleDownload> download(new BundleDownload(std::move(options)));
   if (const auto file = BundleCache::Find(download->options_.name, download->options_.hash)) {
     download->creation_ = AssetBundle::LoadFromFileAsync(file->string(), download->options_.crc);
   } else {

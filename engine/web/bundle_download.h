@@ -22,7 +22,7 @@ struct BundleDownloadOptions {
 class BundleDownload final : public AsyncOperation,
                              public std::enable_shared_from_this<BundleDownload> {
  public:
-  static std::shared_ptr<BundleDownload> Send(BundleDownloadOptions options);
+  static SharedRef<BundleDownload> Send(BundleDownloadOptions options);
 
   // Blocks until it is done, passing the cache by. For local files.
   void Wait();
@@ -40,7 +40,7 @@ class BundleDownload final : public AsyncOperation,
   Ref<AssetBundle> GetBundle() const noexcept { return bundle_; }
 
   // For what else there is to know of the exchange; null when the cache had the bundle.
-  const std::shared_ptr<WebRequest>& GetWebRequest() const noexcept { return web_; }
+  const SharedRef<WebRequest>& GetWebRequest() const noexcept { return web_; }
 
  private:
   explicit BundleDownload(BundleDownloadOptions options) : options_(std::move(options)) {}
@@ -53,9 +53,9 @@ class BundleDownload final : public AsyncOperation,
 
   const BundleDownloadOptions options_;
   std::function<bool(const Bytes&)> check_;
-  std::shared_ptr<WebRequest> web_;
-  std::shared_ptr<Bytes> body_;  // as far as it has come
-  std::shared_ptr<BundleCreateRequest> creation_;
+  SharedRef<WebRequest> web_;
+  SharedRef<Bytes> body_;  // as far as it has come
+  SharedRef<BundleCreateRequest> creation_;
   WebResult result_ = WebResult::Running;
   Ref<AssetBundle> bundle_;
 };

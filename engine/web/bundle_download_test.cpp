@@ -27,8 +27,7 @@ class BundleDownloadTest : public testing::Test {
     BundleCache::Close();
   }
 
-  std::shared_ptr<BundleDownload> Get(const char* path, uint32_t crc,
-                                      const char* name = "ui/shop.v1") {
+  SharedRef<BundleDownload> Get(const char* path, uint32_t crc, const char* name = "ui/shop.v1") {
     auto download = BundleDownload::Send(
         {.web = {.url = server_.Url(path)}, .name = name, .hash = kHash, .crc = crc});
     EXPECT_FALSE(download->IsDone());

@@ -35,7 +35,7 @@ bool FileTransfer::Takes(std::string_view url) {
   return url.starts_with('/') || HasScheme(url, kFile) || HasScheme(url, kArchive);
 }
 
-FileTransfer::FileTransfer(std::shared_ptr<WebExchange> exchange)
+FileTransfer::FileTransfer(SharedRef<WebExchange> exchange)
     : exchange_(std::move(exchange)), path_(exchange_->GetOptions().url) {
   if (HasScheme(path_, kArchive)) {
     packaged_ = PackageReader::NameOf(path_).value_or("");

@@ -14,7 +14,7 @@ namespace scenix {
 // only.
 class FileTransfer {
  public:
-  explicit FileTransfer(std::shared_ptr<WebExchange> exchange);
+  explicit FileTransfer(SharedRef<WebExchange> exchange);
   FileTransfer(const FileTransfer&) = delete;
   ~FileTransfer();
 
@@ -27,7 +27,7 @@ class FileTransfer {
  private:
   int64_t Read();  // the next piece into the buffer; -1 with errno set when that fails
 
-  std::shared_ptr<WebExchange> exchange_;
+  SharedRef<WebExchange> exchange_;
   std::string path_;
   std::optional<std::string> packaged_;  // the file's name in the package
   int file_ = -1;

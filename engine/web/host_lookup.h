@@ -8,6 +8,7 @@
 
 #include <netinet/in.h>
 
+#include "engine/object/shared_ref.h"
 #include "engine/web/socket_wait.h"
 
 namespace scenix {
@@ -53,7 +54,7 @@ class HostLookup {
 
  private:
   struct Answer;
-  std::shared_ptr<Answer> answer_;
+  SharedRef<Answer> answer_;
 };
 
 }  // namespace scenix

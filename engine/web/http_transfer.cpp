@@ -37,7 +37,7 @@ bool SameName(std::string_view a, std::string_view b) {
 
 }  // namespace
 
-HttpTransfer::HttpTransfer(std::shared_ptr<WebExchange> exchange)
+HttpTransfer::HttpTransfer(SharedRef<WebExchange> exchange)
     : exchange_(std::move(exchange)), handle_(curl_easy_init()) {
   if (!handle_) throw Error("can't begin a web request: out of memory");
   CURL* handle = GetHandle();

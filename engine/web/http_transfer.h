@@ -16,7 +16,7 @@ namespace scenix {
 class HttpTransfer {
  public:
   // Throws Error when the options can't be sent.
-  explicit HttpTransfer(std::shared_ptr<WebExchange> exchange);
+  explicit HttpTransfer(SharedRef<WebExchange> exchange);
 
   CURL* GetHandle() const noexcept { return handle_.get(); }
   WebExchange& GetExchange() const noexcept { return *exchange_; }
@@ -51,7 +51,7 @@ class HttpTransfer {
   void PublishHead();
   int64_t GetStatus() const;
 
-  std::shared_ptr<WebExchange> exchange_;
+  SharedRef<WebExchange> exchange_;
   std::unique_ptr<curl_slist, Free> headerList_;
   std::unique_ptr<curl_slist, Free> connectTo_;
   std::unique_ptr<CURL, Free> handle_;

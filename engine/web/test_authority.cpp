@@ -10,7 +10,7 @@ namespace scenix {
 
 namespace {
 
-std::shared_ptr<EVP_PKEY> MakeKey() {
+SharedRef<EVP_PKEY> MakeKey() {
   return {EVP_EC_gen("P-256"), EVP_PKEY_free};
 }
 
@@ -21,8 +21,8 @@ void AddExtension(X509* certificate, int kind, const std::string& value) {
 }
 
 // A certificate for `key`, valid for a day and still without signature.
-std::shared_ptr<X509> MakeCertificate(EVP_PKEY* key, const std::string& name, long serial) {
-  std::shared_ptr<X509> certificate(X509_new(), X509_free);
+SharedRef<X509> MakeCertificate(EVP_PKEY* key, const std::string& name, long serial) {
+  SharedRef<X509> certificate(X509_new(), X509_free);
   X509_set_version(certificate.get(), 2);
   ASN1_INTEGER_set(X509_get_serialNumber(certificate.get()), serial);
   X509_gmtime_adj(X509_getm_notBefore(certificate.get()), -3600);
@@ -55,7 +55,7 @@ TestAuthority::TestAuthority()
   BIO_free(text);
 }
 
-std::shared_ptr<SSL_CTX> TestAuthority::MakeServerContext(const std::string& host) const {
+SharedRef<SSL_CTX> TestAuthority::MakeServerContext(const std::string& host) const {
   const auto key = MakeKey();
   const auto certificate = MakeCertificate(key.get(), host, 2);
   X509_set_issuer_name(certificate.get(), X509_get_subject_name(certificate_.get()));
@@ -64,7 +64,7 @@ std::shared_ptr<SSL_CTX> TestAuthority::MakeServerContext(const std::string& hos
   AddExtension(certificate.get(), NID_subject_alt_name, (isAddress ? "IP:" : "DNS:") + host);
   X509_sign(certificate.get(), key_.get(), EVP_sha256());
 
-  std::shared_ptr<SSL_CTX> context(SSL_CTX_new(TLS_server_method()), SSL_CTX_free);
+  SharedRef<SSL_CTX> context(SSL_CTX_new(TLS_server_method()), SSL_CTX_free);
   SSL_CTX_use_certificate(context.get(), certificate.get());
   SSL_CTX_use_PrivateKey(context.get(), key.get());
   return context;

@@ -5,6 +5,8 @@
 
 #include <openssl/ssl.h>
 
+#include "engine/object/shared_ref.h"
+
 namespace scenix {
 
 // Stands for a public authority in tests and issues certificates that no system trusts. There is
@@ -15,13 +17,13 @@ class TestAuthority {
 
   const std::string& GetCertificate() const noexcept { return pem_; }
   // What a server for `host`, a name or an IPv4 address, needs to answer over TLS.
-  std::shared_ptr<SSL_CTX> MakeServerContext(const std::string& host) const;
+  SharedRef<SSL_CTX> MakeServerContext(const std::string& host) const;
 
  private:
   TestAuthority();
 
-  std::shared_ptr<EVP_PKEY> key_;
-  std::shared_ptr<X509> certificate_;
+  SharedRef<EVP_PKEY> key_;
+  SharedRef<X509> certificate_;
   std::string pem_;
 };
 

@@ -72,7 +72,7 @@ class TestServer {
   void Serve(int socket, int number);
 
   const Handler handler_;
-  const std::shared_ptr<SSL_CTX> tls_;
+  const SharedRef<SSL_CTX> tls_;
   int listener_;
   int port_;
 

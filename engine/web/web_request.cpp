@@ -70,8 +70,8 @@ const std::string* FindHeader(const WebHeaders& headers, std::string_view name) 
   return nullptr;
 }
 
-std::shared_ptr<WebRequest> WebRequest::Send(WebRequestOptions options) {
-  const std::shared_ptr<WebRequest> request(new WebRequest(std::move(options)));
+SharedRef<WebRequest> WebRequest::Send(WebRequestOptions options) {
+  const SharedRef<WebRequest> request(new WebRequest(std::move(options)));
   if (request->exchange_->GetOptions().sink) {
     [[maybe_unused]] static const bool entered = [] {
       FrameLoop::AddStep(FrameLoop::Phase::Input, &DeliverToSinks);

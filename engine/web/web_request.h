@@ -58,7 +58,7 @@ enum class WebResult {
 // wait for one.
 class WebRequest final : public AsyncOperation {
  public:
-  static std::shared_ptr<WebRequest> Send(WebRequestOptions options);
+  static SharedRef<WebRequest> Send(WebRequestOptions options);
 
   // Letting go of a running request aborts it, and its sink is not called again.
   ~WebRequest() override;
@@ -88,7 +88,7 @@ class WebRequest final : public AsyncOperation {
   static void DeliverToSinks();
   void DeliverToSink();
 
-  std::shared_ptr<class WebExchange> exchange_;
+  SharedRef<class WebExchange> exchange_;
   bool refused_ = false;  // by the sink
 };
 

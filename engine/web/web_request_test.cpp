@@ -23,7 +23,7 @@ using testing::HasSubstr;
 using Answer = TestServer::Answer;
 using Request = TestServer::Request;
 
-std::shared_ptr<WebRequest> Finish(WebRequestOptions options) {
+SharedRef<WebRequest> Finish(WebRequestOptions options) {
   auto request = WebRequest::Send(std::move(options));
   request->Wait();
   return request;
@@ -257,7 +257,7 @@ TEST(WebRequest, CertificateIsCheckedForTheNameThatCounts) {
 
 TEST(WebRequest, FiveConnectionsToAHostAtMost) {
   TestServer server([](const Request&) { return Answer{.delay = std::chrono::milliseconds(5)}; });
-  std::vector<std::shared_ptr<WebRequest>> requests;
+  std::vector<SharedRef<WebRequest>> requests;
   for (int i = 0; i < 30; ++i) requests.push_back(WebRequest::Send({.url = server.Url("/")}));
   for (const auto& request : requests) request->Wait();
   EXPECT_EQ(server.GetRequests().size(), 30u);
@@ -266,7 +266,7 @@ TEST(WebRequest, FiveConnectionsToAHostAtMost) {
 
 TEST(WebRequest, TheWaitForAConnectionHasABoundOfItsOwn) {
   TestServer server([](const Request&) { return Answer{.body = "all", .holdAfter = 1}; });
-  std::vector<std::shared_ptr<WebRequest>> holding;
+  std::vector<SharedRef<WebRequest>> holding;
   for (int i = 0; i < 5; ++i) holding.push_back(WebRequest::Send({.url = server.Url("/")}));
   const auto late = Finish({.url = server.Url("/"), .timeoutSeconds = 60, .waitSeconds = 1});
   EXPECT_EQ(late->GetResult(), WebResult::ConnectionError);
@@ -275,7 +275,7 @@ TEST(WebRequest, TheWaitForAConnectionHasABoundOfItsOwn) {
 
 TEST(WebRequest, TimeOutBeginsWithTheConnection) {
   TestServer server([](const Request&) { return Answer{.body = "all", .holdAfter = 1}; });
-  std::vector<std::shared_ptr<WebRequest>> holding;
+  std::vector<SharedRef<WebRequest>> holding;
   for (int i = 0; i < 5; ++i) holding.push_back(WebRequest::Send({.url = server.Url("/")}));
   const auto patient = WebRequest::Send({.url = server.Url("/"), .timeoutSeconds = 1});
   Finish({.url = server.Url("/"), .timeoutSeconds = 1, .waitSeconds = 2});  // lets time pass
@@ -306,7 +306,7 @@ TEST(WebRequest, SinkGetsTheBodyInPieces) {
     return Answer{.body = kLong, .ranges = true};
   });
   std::string got;
-  std::shared_ptr<WebRequest> request;
+  SharedRef<WebRequest> request;
   WebRequestOptions options{.url = server.Url("/"), .headers = {{"Range", "bytes=7-"}}};
   options.sink = [&](const uint8_t* data, size_t size) {
     EXPECT_EQ(request->GetStatus(), 206);

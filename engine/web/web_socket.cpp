@@ -25,7 +25,7 @@ constexpr uint64_t kLargestMessage = 64 << 20;
 constexpr size_t kMostUnsent = 64 << 20;  // answers to its pings included
 constexpr double kGoodbyeSeconds = 2;
 
-std::vector<std::shared_ptr<WebSocket>> sockets;
+std::vector<SharedRef<WebSocket>> sockets;
 
 }  // namespace
 
@@ -36,7 +36,7 @@ void WebSocket::Release::operator()(wslay_event_context* frames) const noexcept 
 WebSocket::WebSocket(WebAddress address, Listener listener)
     : address_(std::move(address)), listener_(std::move(listener)) {}
 
-std::shared_ptr<WebSocket> WebSocket::Open(const std::string& url, Listener listener) {
+SharedRef<WebSocket> WebSocket::Open(const std::string& url, Listener listener) {
   [[maybe_unused]] static const bool entered = [] {
     FrameLoop::AddStep(FrameLoop::Phase::Input, &AdvanceAll);
     FrameLoop::AddStep(FrameLoop::Phase::Reset, [] { sockets.clear(); });

@@ -34,7 +34,7 @@ class WebSocket {
 
   // Begins to connect, without a time-out. The engine holds the socket until it has closed. Throws
   // Error for what is no "ws" or "wss" address.
-  static std::shared_ptr<WebSocket> Open(const std::string& url, Listener listener);
+  static SharedRef<WebSocket> Open(const std::string& url, Listener listener);
 
   // One binary message. Throws Error when the socket isn't open.
   void Send(std::span<const uint8_t> message);

@@ -47,7 +47,7 @@ class WebStream {
   template <class E = Error>
   [[noreturn]] void Fail(std::string_view reason);
 
-  std::shared_ptr<WebExchange> exchange_;
+  SharedRef<WebExchange> exchange_;
   std::chrono::milliseconds patience_;
   std::stop_token stop_;
   Bytes pieces_;

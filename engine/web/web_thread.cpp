@@ -48,7 +48,7 @@ WebThread::~WebThread() {
   curl_multi_cleanup(multi_);
 }
 
-void WebThread::Start(std::shared_ptr<WebExchange> exchange) {
+void WebThread::Start(SharedRef<WebExchange> exchange) {
   {
     std::lock_guard lock(mutex_);
     started_.push_back(std::move(exchange));
@@ -68,7 +68,7 @@ void WebThread::Run(std::stop_token stop) {
   pthread_sigmask(SIG_BLOCK, &pipe, nullptr);
 
   while (!stop.stop_requested()) {
-    std::vector<std::shared_ptr<WebExchange>> started;
+    std::vector<SharedRef<WebExchange>> started;
     {
       std::lock_guard lock(mutex_);
       started.swap(started_);
@@ -86,7 +86,7 @@ void WebThread::Run(std::stop_token stop) {
   }
 }
 
-void WebThread::Begin(std::shared_ptr<WebExchange> exchange) {
+void WebThread::Begin(SharedRef<WebExchange> exchange) {
   try {
     if (FileTransfer::Takes(exchange->GetOptions().url)) {
       files_.emplace_back(exchange);

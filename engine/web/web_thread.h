@@ -17,7 +17,7 @@ class WebThread {
  public:
   static WebThread& Get();
 
-  void Start(std::shared_ptr<WebExchange> exchange);
+  void Start(SharedRef<WebExchange> exchange);
   // After a caller ended an exchange or took pieces of its body.
   void Wake();
 
@@ -26,7 +26,7 @@ class WebThread {
   ~WebThread();
 
   void Run(std::stop_token stop);
-  void Begin(std::shared_ptr<WebExchange> exchange);
+  void Begin(SharedRef<WebExchange> exchange);
   void EndFinished();
   void EndLate();
   void DropEnded();
@@ -37,7 +37,7 @@ class WebThread {
   std::list<FileTransfer> files_;
 
   std::mutex mutex_;  // guards the exchanges that haven't begun
-  std::vector<std::shared_ptr<WebExchange>> started_;
+  std::vector<SharedRef<WebExchange>> started_;
 
   std::jthread thread_;
 };

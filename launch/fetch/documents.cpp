@@ -38,7 +38,7 @@ std::optional<std::string> WhyNoFile(const scenix::WebRequest& request) {
   return "HTTP status " + scenix::ToText(request.GetStatus());
 }
 
-std::shared_ptr<scenix::ValueMap> ParseMap(std::string_view text) {
+scenix::SharedRef<scenix::ValueMap> ParseMap(std::string_view text) {
   const Value document = scenix::TryParseJson(text).value_or(Value());
   const auto* map = document.As<std::shared_ptr<scenix::ValueMap>>();
   return map == nullptr ? nullptr : *map;

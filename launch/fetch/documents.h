@@ -25,7 +25,7 @@ bool IsFileStatus(int64_t status);
 std::optional<std::string> WhyNoFile(const scenix::WebRequest& request);
 
 // Null for a text that is no JSON object.
-std::shared_ptr<scenix::ValueMap> ParseMap(std::string_view text);
+scenix::SharedRef<scenix::ValueMap> ParseMap(std::string_view text);
 
 // Releases are written by many tools: a text will do for a number, and the other way round.
 int64_t NumberOf(const scenix::Value& value, int64_t fallback = 0);

@@ -8,15 +8,15 @@
 
 namespace Launch {
 
-ResourceKeys::ResourceKeys(const std::shared_ptr<scenix::ValueMap>& apkUpdateConfig) {
+ResourceKeys::ResourceKeys(const scenix::SharedRef<scenix::ValueMap>& apkUpdateConfig) {
   const scenix::Value config(apkUpdateConfig);
   resource = config["res_key"];
   channel = config["ch_res_key"];
   collection = scenix::ToText(config["collection_res_key"]);
 }
 
-std::shared_ptr<Druv::Base::hashCheck> ResourceKeys::Parse(std::string_view text,
-                                                           bool withChannel) const {
+scenix::SharedRef<Druv::Base::hashCheck> ResourceKeys::Parse(std::string_view text,
+                                                             bool withChannel) const {
   return Druv::Base::hashCheck::Parse(text, Chosen(), withChannel ? scenix::ToText(channel) : "");
 }
 

@@ -19,14 +19,14 @@ constexpr char kListTextName[] = "files2.txt";
 
 // The keys of the package that choose among the bundles of a list.
 struct ResourceKeys {
-  explicit ResourceKeys(const std::shared_ptr<scenix::ValueMap>& apkUpdateConfig);  // may be null
+  explicit ResourceKeys(const scenix::SharedRef<scenix::ValueMap>& apkUpdateConfig);  // may be null
 
   bool HasCollection() const { return !collection.empty(); }
   // A collection's key takes the place of the resource key.
   std::string Chosen() const { return HasCollection() ? collection : scenix::ToText(resource); }
   // Null when the text is no list.
-  std::shared_ptr<Druv::Base::hashCheck> Parse(std::string_view text,
-                                               bool withChannel = true) const;
+  scenix::SharedRef<Druv::Base::hashCheck> Parse(std::string_view text,
+                                                 bool withChannel = true) const;
 
   scenix::Value resource;
   scenix::Value channel;

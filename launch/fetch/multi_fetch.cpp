@@ -10,9 +10,9 @@ namespace Launch {
 
 using global::VeziDiva;
 
-std::shared_ptr<VeziDiva> FetchFromAny(const std::string& key, const std::vector<std::string>& urls,
-                                       int32_t timeout,
-                                       std::function<bool(const FetchedFile&)> take) {
+scenix::SharedRef<VeziDiva> FetchFromAny(const std::string& key,
+                                         const std::vector<std::string>& urls, int32_t timeout,
+                                         std::function<bool(const FetchedFile&)> take) {
   const auto fetch = std::make_shared<VeziDiva>();
   fetch->timeout = timeout;
   fetch->accept = [take = std::move(take)](const VeziDiva::Response& answer) {

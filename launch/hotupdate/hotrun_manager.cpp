@@ -9,7 +9,6 @@
 #include "engine/base/file.h"
 #include "engine/base/log.h"
 #include "engine/base/text.h"
-#include "engine/object/given.h"
 #include "engine/object/register.h"
 #include "engine/scene/scene_object.h"
 #include "launch/hotupdate/script_types.h"
@@ -56,8 +55,9 @@ void HotrunManager::LoadAssembly(const Bytes& data) try {
   Log::Error(error.what());
 }
 
-void HotrunManager::LoadAssemblyForLuaEnv(const std::shared_ptr<const scenix::Assembly>& assembly) {
-  Launch::ShowTypesToScripts(scenix::Given(assembly),
+void HotrunManager::LoadAssemblyForLuaEnv(
+    const scenix::SharedRef<const scenix::Assembly>& assembly) {
+  Launch::ShowTypesToScripts(*assembly,
                              [](const std::exception& error) { Log::Error(error.what()); });
   Log::Info("LoadAssemblyForLuaEnv complete!");
 }

@@ -19,7 +19,7 @@ class HotrunManager : public scenix::Component {
 
   void LoadMetadataForAOTAssembly(const scenix::Bytes& data);
   void LoadAssembly(const scenix::Bytes& data);
-  void LoadAssemblyForLuaEnv(const std::shared_ptr<const scenix::Assembly>& assembly);
+  void LoadAssemblyForLuaEnv(const scenix::SharedRef<const scenix::Assembly>& assembly);
   // A protected file, with the key of the update files. Throws Error when it doesn't decrypt.
   scenix::Bytes Decryptor(const scenix::Bytes& origin, const std::string& abName);
 

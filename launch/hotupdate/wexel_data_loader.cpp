@@ -5,7 +5,6 @@
 #include "core/runtime/worker_tasks.h"
 #include "engine/base/guard.h"
 #include "engine/frame/time.h"
-#include "engine/object/given.h"
 #include "engine/object/register.h"
 #include "launch/hotupdate/script_types.h"
 #include "launch/launcher/log.h"
@@ -21,7 +20,7 @@ using scenix::Time;
 
 namespace {
 
-using LoadedAssembly = std::shared_ptr<const scenix::Assembly>;
+using LoadedAssembly = scenix::SharedRef<const scenix::Assembly>;
 
 void LoadFromBundle(const std::string& abName, bool isAotMeta,
                     const WexelDataLoader::Callback& callback) {
@@ -56,7 +55,7 @@ LoadedAssembly Load(const Bytes& stored, bool isAotMeta, const std::string& name
 
 // The map belongs to the main thread, where scripts use it.
 scenix::Routine KeepWhenLoaded(Task<> task, std::string name,
-                               std::shared_ptr<LoadedAssembly> loaded) {
+                               scenix::SharedRef<LoadedAssembly> loaded) {
   while (!task->IsCompleted()) co_await scenix::NextFrame();
   if (*loaded) WexelDataLoader::assemblies.Set(name, *loaded);
   co_await SyncScenixThread(task);
@@ -106,15 +105,15 @@ Task<> WexelDataLoader::LoadData(Bytes dataBytes, bool isAotMeta, const std::str
   return task;
 }
 
-void WexelDataLoader::LoadTypesForLua(const std::shared_ptr<const scenix::Assembly>& assembly) {
+void WexelDataLoader::LoadTypesForLua(const scenix::SharedRef<const scenix::Assembly>& assembly) {
   Log::LogWarning("LoadTypesForLua start");
-  ShowTypesToScripts(scenix::Given(assembly), [](const std::exception& error) {
+  ShowTypesToScripts(*assembly, [](const std::exception& error) {
     Log::LogError(Format("LoadTypesForLua fail, {0}", error.what()));
   });
   Log::LogWarning("LoadTypesForLua complete");
 }
 
-std::shared_ptr<const scenix::Assembly> WexelDataLoader::GetAssembly(const std::string& abName) {
+scenix::SharedRef<const scenix::Assembly> WexelDataLoader::GetAssembly(const std::string& abName) {
   const LoadedAssembly* const found = assemblies.Find(abName);
   return found == nullptr ? nullptr : *found;
 }

@@ -19,17 +19,18 @@ class WexelDataLoader {
 
   static inline bool IsLoadTypesForLua = true;
   // The last one that was loaded out of each bundle.
-  static inline scenix::OrderedMap<std::string, std::shared_ptr<const scenix::Assembly>> assemblies;
+  static inline scenix::OrderedMap<std::string, scenix::SharedRef<const scenix::Assembly>>
+      assemblies;
 
   static void LoadAotMetaAsync(const std::string& abName, const Callback& callback);
   static void LoadAssemblyAsync(const std::string& abName, const Callback& callback);
   static Task<> OnLoadAssetFinish(scenix::Bytes dataBytes, bool isAotMeta, std::string abName,
                                   Callback callback);
   static Task<> LoadData(scenix::Bytes dataBytes, bool isAotMeta, const std::string& dataName);
-  static void LoadTypesForLua(const std::shared_ptr<const scenix::Assembly>& assembly);
+  static void LoadTypesForLua(const scenix::SharedRef<const scenix::Assembly>& assembly);
 
   // Null when there is none.
-  static std::shared_ptr<const scenix::Assembly> GetAssembly(const std::string& abName);
+  static scenix::SharedRef<const scenix::Assembly> GetAssembly(const std::string& abName);
 };
 
 }  // namespace Launch

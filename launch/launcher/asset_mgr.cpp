@@ -5,7 +5,6 @@
 
 #include "engine/base/file.h"
 #include "engine/device/device.h"
-#include "engine/object/given.h"
 #include "engine/object/register.h"
 #include "launch/launcher/launch_mgr.h"
 #include "launch/launcher/log.h"
@@ -15,7 +14,6 @@ namespace Launch {
 
 using scenix::Device;
 using scenix::Format;
-using scenix::Given;
 namespace fs = std::filesystem;
 
 void AssetMgrBase::Init() {
@@ -69,12 +67,12 @@ void AssetMgrBase::UpdateSaveFile() {
 }
 
 void AssetMgrBase::AddSaveFile(const std::string& relativePath) {
-  Given(saveConfig).saveFiles.push_back(relativePath);
+  saveConfig->saveFiles.push_back(relativePath);
   isSaveFileDirty = true;
 }
 
 void AssetMgrBase::RemoveSaveFile(const std::string& relativePath) {
-  std::vector<std::string>& files = Given(saveConfig).saveFiles;
+  std::vector<std::string>& files = saveConfig->saveFiles;
   if (const auto found = std::ranges::find(files, relativePath); found != files.end()) {
     files.erase(found);
   }
@@ -82,7 +80,7 @@ void AssetMgrBase::RemoveSaveFile(const std::string& relativePath) {
 }
 
 void AssetMgrBase::ChangePersistentLaunchVersion(int32_t version, bool val) {
-  Given(saveConfig).persistentLaunchVersion = version;
+  saveConfig->persistentLaunchVersion = version;
   saveConfig->isload_assembly_atstartup = val;
   isSaveFileDirty = true;
 }
@@ -93,7 +91,7 @@ void AssetMgrBase::SetAssetRoot(const std::string& persistentAssetRoot,
   streamingRoot = streamingAssetRoot;
 }
 
-void AssetMgrBase::SetLaunchFiles(std::shared_ptr<LaunchFiles> launchFiles) {
+void AssetMgrBase::SetLaunchFiles(scenix::SharedRef<LaunchFiles> launchFiles) {
   currentLaunchFiles = std::move(launchFiles);
 }
 

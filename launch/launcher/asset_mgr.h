@@ -25,7 +25,7 @@ class AssetMgrBase {
  public:
   using Content = std::optional<scenix::Bytes>;
   using Bundle = scenix::Ref<scenix::AssetBundle>;
-  using Request = std::shared_ptr<scenix::WebRequest>;
+  using Request = scenix::SharedRef<scenix::WebRequest>;
 
   static constexpr std::string_view LAUNCH_ASSET_FOLDER = "AssetBundlesLaunch";
   static constexpr std::string_view SAVE_FILES_NAME = "save_files.json";
@@ -46,7 +46,7 @@ class AssetMgrBase {
   void RemoveSaveFile(const std::string& relativePath);
   void ChangePersistentLaunchVersion(int32_t version, bool val);
   void SetAssetRoot(const std::string& persistentAssetRoot, const std::string& streamingAssetRoot);
-  void SetLaunchFiles(std::shared_ptr<LaunchFiles> launchFiles);
+  void SetLaunchFiles(scenix::SharedRef<LaunchFiles> launchFiles);
 
   // --- Files of the persistent root. A failure is logged and leaves file and list as they were.
   static std::string RelativePath(const std::string& fileName, int32_t version);
@@ -89,9 +89,9 @@ class AssetMgrBase {
 
   std::string persistentRoot;  // both without a trailing "/"
   std::string streamingRoot;
-  std::shared_ptr<LaunchFiles> currentLaunchFiles;  // of the version being checked or loaded
+  scenix::SharedRef<LaunchFiles> currentLaunchFiles;  // of the version being checked or loaded
   bool isSaveFileDirty = false;
-  std::shared_ptr<SaveFiles> saveConfig;  // null before Init
+  scenix::SharedRef<SaveFiles> saveConfig;  // null before Init
   scenix::Ref<scenix::BundleManifest> manifest;
   std::vector<std::string> assemblyFilterList;
   std::unordered_map<std::string, Bundle> bundles;  // by file name; never unloaded

@@ -1,7 +1,6 @@
 // Reading the launcher's files as bytes, texts and bundles.
 #include "engine/base/file.h"
 #include "engine/base/text.h"
-#include "engine/object/given.h"
 #include "launch/launcher/asset_mgr.h"
 #include "launch/launcher/launch_mgr.h"
 #include "launch/launcher/log.h"
@@ -65,11 +64,11 @@ void AssetMgrBase::LoadBytesRequest(const std::string& requestPath, Task<Content
 Routine AssetMgrBase::RequestBytes(Request request, Task<Content> task, std::string relativePath) {
   co_await request;
   Content content;
-  if (HasSucceeded(scenix::Given(request))) {
+  if (HasSucceeded(*request)) {
     content = request->GetBody();
     SaveFile(*content, relativePath);
   }
-  scenix::Given(task).SetResult(std::move(content));
+  task->SetResult(std::move(content));
 }
 
 Task<std::string> AssetMgrBase::LoadStringAsync(const std::string& fileName,
@@ -103,11 +102,11 @@ Routine AssetMgrBase::StringRequest(Request request, Task<std::string> task,
                                     std::string relativePath) {
   co_await request;
   std::string text;
-  if (HasSucceeded(scenix::Given(request))) {
+  if (HasSucceeded(*request)) {
     if (!relativePath.empty()) SaveFile(request->GetBody(), relativePath);
     text = request->GetText();
   }
-  scenix::Given(task).SetResult(std::move(text));
+  task->SetResult(std::move(text));
 }
 
 Task<Bundle> AssetMgrBase::LoadAssetBundleAsync(const std::string& fileName,
@@ -144,11 +143,11 @@ Routine AssetMgrBase::AssetBundleRequest(Request request, Task<Bundle> task,
                                          std::string relativePath) {
   co_await request;
   Bundle bundle;
-  if (HasSucceeded(scenix::Given(request))) {
+  if (HasSucceeded(*request)) {
     bundle = scenix::AssetBundle::LoadFromMemory(request->GetBody());
     SaveFile(request->GetBody(), relativePath);
   }
-  scenix::Given(task).SetResult(bundle);
+  task->SetResult(bundle);
 }
 
 Task<> AssetMgrBase::LoadManifestAsync() {

@@ -3,7 +3,6 @@
 #include "engine/base/log.h"
 #include "engine/code/code_loader.h"
 #include "engine/frame/time.h"
-#include "engine/object/given.h"
 #include "launch/launcher/asset_mgr.h"
 #include "launch/launcher/launch_mgr.h"
 #include "launch/launcher/launch_ui.h"
@@ -54,8 +53,7 @@ Task<> LaunchUpdateBase::LoadAssemblyAsync(Bytes dataBytes, const std::string& d
 
 Task<bool> LaunchUpdateBase::LoadFile(std::string name, CodeKind kind) {
   const bool isMetadata = kind == CodeKind::Metadata;
-  AssetMgrBase::Content stored =
-      co_await scenix::Given(LaunchMgr::Ins->AssetMgr).LoadBytesAsync(name);
+  AssetMgrBase::Content stored = co_await LaunchMgr::Ins->AssetMgr->LoadBytesAsync(name);
   if (!stored) {
     Log::LogError((isMetadata ? "can not load metaName:" : "can not load dataName:") + name);
     co_return false;
@@ -78,7 +76,7 @@ Task<> LaunchUpdateBase::LoadBytesAsync(std::string dataName) {
   co_await LoadFile(dataName, CodeKind::Assembly);
 }
 
-Task<bool> LaunchUpdateBase::LoadFiles(std::shared_ptr<LaunchFiles> list) {
+Task<bool> LaunchUpdateBase::LoadFiles(scenix::SharedRef<LaunchFiles> list) {
   Log::LogWarning(Format("metas count:{0}", list->metas.size()));
   for (const std::string& name : std::vector(list->metas)) {
     const bool isLoaded = co_await LoadFile(name, CodeKind::Metadata);
@@ -86,7 +84,7 @@ Task<bool> LaunchUpdateBase::LoadFiles(std::shared_ptr<LaunchFiles> list) {
   }
   Log::LogWarning(Format("datas count:{0}", list->datas.size()));
   for (const std::string& name : std::vector(list->datas)) {
-    if (scenix::Given(LaunchMgr::Ins->AssetMgr).IsSkipped(name)) {
+    if (LaunchMgr::Ins->AssetMgr->IsSkipped(name)) {
       scenix::Log::Warning("assemblyFilterList Contains, skip load, dataName:" + name);
       continue;
     }
@@ -104,8 +102,7 @@ Task<> LaunchUpdateBase::LoadLaunchData(int32_t launchVersion, bool hasCheckCRC3
     const bool isGood = co_await DoCheckCRC32(launchVersion, false);
     if (!isGood) co_return;
   }
-  const std::shared_ptr<LaunchFiles> list =
-      scenix::Given(LaunchMgr::Ins->AssetMgr).currentLaunchFiles;
+  const scenix::SharedRef<LaunchFiles> list = LaunchMgr::Ins->AssetMgr->currentLaunchFiles;
   if (!list) throw scenix::Error("no launch version was checked");
   LaunchMgr::Ins->LaunchUI->SetProgress(0, 0);
   const bool isLoaded = co_await LoadFiles(list);

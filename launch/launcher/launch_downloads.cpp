@@ -1,7 +1,6 @@
 // Fetching the launcher's files, a few at a time.
 #include "core/crypto/crc32.h"
 #include "engine/frame/time.h"
-#include "engine/object/given.h"
 #include "launch/launcher/asset_mgr.h"
 #include "launch/launcher/launch_mgr.h"
 #include "launch/launcher/launch_ui.h"
@@ -96,7 +95,7 @@ std::string LaunchUpdateBase::TakeDownload(const DownLoadData& downLoad) {
     return "crc32 check fail:" + downLoad.requestPath;
   }
   if (!HasSignedDigest(content, downLoad.data)) return "sha256 check fail:" + downLoad.requestPath;
-  scenix::Given(LaunchMgr::Ins->AssetMgr).SaveFile(content, downLoad.relativePath);
+  LaunchMgr::Ins->AssetMgr->SaveFile(content, downLoad.relativePath);
   return {};
 }
 
@@ -122,8 +121,8 @@ bool LaunchUpdateBase::IsDownloadComplete() const {
 void LaunchUpdateBase::UpdateComplete() {
   ClearDownLoad();
   persistentLaunchVersion = remoteLaunchVersion;
-  scenix::Given(LaunchMgr::Ins->AssetMgr)
-      .ChangePersistentLaunchVersion(persistentLaunchVersion, isLoadAssemblyAtStartup);
+  LaunchMgr::Ins->AssetMgr->ChangePersistentLaunchVersion(persistentLaunchVersion,
+                                                          isLoadAssemblyAtStartup);
   Log::LogWarning(Format("UpdateComplete, persistentLaunchVersion: {0}", persistentLaunchVersion));
   Detach(LoadLaunchData(persistentLaunchVersion, false));
 }

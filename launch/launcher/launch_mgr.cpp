@@ -2,7 +2,6 @@
 
 #include "core/logging/log_debug.h"
 #include "engine/device/device.h"
-#include "engine/object/given.h"
 #include "engine/object/register.h"
 #include "engine/scene/scene_object.h"
 #include "launch/launcher/asset_mgr.h"
@@ -53,8 +52,8 @@ void LaunchMgr::Start() {
   KeepLog();
   TrackLaunch("startup");
   StartRoutine(LaunchUI->ChangeBg([this] {
-    scenix::Given(AssetMgr).Init();
-    Detach(scenix::Given(LaunchUpdate).Init());
+    AssetMgr->Init();
+    Detach(LaunchUpdate->Init());
   }));
 }
 
@@ -74,7 +73,7 @@ void LaunchMgr::Init() {
 void LaunchMgr::Update() {
   if (!AssetMgr) return;
   AssetMgr->Update();
-  scenix::Given(LaunchUpdate).Update();
+  LaunchUpdate->Update();
 }
 
 void LaunchMgr::TrackLaunch(const char* launchType, const scenix::ValueMap& values) {

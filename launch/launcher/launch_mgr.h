@@ -5,7 +5,6 @@
 #include <utility>
 #include <vector>
 
-#include "engine/object/given.h"
 #include "engine/object/value.h"
 #include "engine/scene/component.h"
 #include "launch/launcher/launch_task.h"
@@ -26,12 +25,12 @@ class LaunchMgr : public scenix::Component {
  public:
   static inline scenix::Ref<LaunchMgr> Ins;
 
-  std::shared_ptr<AssetMgrBase>
+  scenix::SharedRef<AssetMgrBase>
       AssetMgr;  // this and Track are null on other platforms than Android
-  std::shared_ptr<LaunchUpdateBase> LaunchUpdate;
-  std::shared_ptr<SceneMgrBase> SceneMgr;
+  scenix::SharedRef<LaunchUpdateBase> LaunchUpdate;
+  scenix::SharedRef<SceneMgrBase> SceneMgr;
   scenix::Ref<Launch::LaunchUI> LaunchUI;
-  std::shared_ptr<TrackBase> Track;
+  scenix::SharedRef<TrackBase> Track;
 
   void Init();
 
@@ -45,18 +44,18 @@ class LaunchMgr : public scenix::Component {
   void Update() override;
 
   // For scripts. A service that is replaced may still be waiting for something, so it is kept.
-  template <class T, std::shared_ptr<T> LaunchMgr::*Service>
-  std::shared_ptr<T> GetService() const {
+  template <class T, scenix::SharedRef<T> LaunchMgr::*Service>
+  scenix::SharedRef<T> GetService() const {
     return this->*Service;
   }
-  template <class T, std::shared_ptr<T> LaunchMgr::*Service>
-  void SetService(const std::shared_ptr<T>& service) {
-    scenix::Given(service);
+  template <class T, scenix::SharedRef<T> LaunchMgr::*Service>
+  void SetService(const scenix::SharedRef<T>& service) {
+    service.Require();
     replaced_.push_back(std::exchange(this->*Service, service));
   }
 
  private:
-  std::vector<std::shared_ptr<void>> replaced_;
+  std::vector<scenix::SharedRef<void>> replaced_;
 };
 
 }  // namespace Launch

@@ -12,6 +12,7 @@
 
 #include "engine/base/delegate.h"
 #include "engine/base/error.h"
+#include "engine/object/shared_ref.h"
 
 namespace scenix {
 class Routine;
@@ -35,7 +36,7 @@ class LaunchTask;
 // waits for. When whoever could complete that lets go of it, the function ends without going on.
 // Pass arguments by value.
 template <class T = void>
-using Task = std::shared_ptr<LaunchTask<T>>;
+using Task = scenix::SharedRef<LaunchTask<T>>;
 
 // The result of a step that may not be over yet. Taking the result gives the task back to a pool,
 // so it is awaited once and not kept. Main thread, but for Create, Recycle and the two SetState

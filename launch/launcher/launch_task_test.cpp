@@ -19,7 +19,7 @@ Task<int> Doubled(Task<int> input) {
   co_return 2 * value;
 }
 
-Task<> Note(Task<> input, std::shared_ptr<std::string> notes) {
+Task<> Note(Task<> input, scenix::SharedRef<std::string> notes) {
   co_await std::move(input);
   *notes += "resumed";
 }

@@ -6,7 +6,6 @@
 #include "engine/device/device.h"
 #include "engine/draw/texture.h"
 #include "engine/frame/time.h"
-#include "engine/object/given.h"
 #include "engine/object/register.h"
 #include "engine/ui/graphics/image.h"
 #include "engine/ui/text/text.h"
@@ -57,18 +56,18 @@ void LaunchUI::SetProgress(uint64_t, uint64_t total) {
 }
 
 Routine LaunchUI::SetProgressSimulate(uint64_t, uint64_t total) {
-  const std::shared_ptr<SceneMgrBase> scenes = LaunchMgr::Ins->SceneMgr;
+  const scenix::SharedRef<SceneMgrBase> scenes = LaunchMgr::Ins->SceneMgr;
   isSimulating_ = true;
   total_ = total;
   for (float elapsed = 0; elapsed < kSimulatedSeconds;) {
     elapsed += Time::Delta();
     progress_ = std::min(elapsed / kSimulatedSeconds, 1.0f);
-    if (scenix::Given(scenes).isQuickToComplete) break;
+    if (scenes->isQuickToComplete) break;
     SetAllProgressUI(progress_, total);
     co_await NextFrame();
   }
   isSimulating_ = false;
-  if (scenix::Given(scenes).isQuickToComplete) Sweep();
+  if (scenes->isQuickToComplete) Sweep();
 }
 
 // A bar that is running sees it by itself. This is for one that is over, or never began.

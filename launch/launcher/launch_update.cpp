@@ -28,16 +28,16 @@ const std::string kListName(Utils::FILES_NAME);
 constexpr char kBrokenList[] = "launch_broken_list";  // a preference: its fingerprint
 
 AssetMgrBase& Assets() {
-  return scenix::Given(LaunchMgr::Ins->AssetMgr);
+  return *LaunchMgr::Ins->AssetMgr;
 }
 
 // Tells a list from every other, also from itself in another version of the application.
-std::string FingerprintOf(const std::shared_ptr<LaunchFiles>& list) {
+std::string FingerprintOf(const scenix::SharedRef<LaunchFiles>& list) {
   return AlgorithmUtils::HashUtf8MD5(scenix::Device::Profile().applicationVersion +
                                      Utils::ToJson(scenix::ToValue(list)));
 }
 
-bool IsBroken(const std::shared_ptr<LaunchFiles>& list) {
+bool IsBroken(const scenix::SharedRef<LaunchFiles>& list) {
   return list && FingerprintOf(list) == scenix::Preferences::GetText(kBrokenList);
 }
 
@@ -105,7 +105,7 @@ Task<> LaunchUpdateBase::DropBrokenVersion() {
   if (persistentLaunchVersion == streamingLaunchVersion || !scenix::Preferences::Has(kBrokenList)) {
     co_return;
   }
-  const std::shared_ptr<LaunchFiles> installed = co_await LoadList(persistentLaunchVersion);
+  const scenix::SharedRef<LaunchFiles> installed = co_await LoadList(persistentLaunchVersion);
   if (!IsBroken(installed)) co_return;
   ForgetInstalledVersion();
   persistentLaunchVersion = streamingLaunchVersion;
@@ -188,7 +188,7 @@ Task<> LaunchUpdateBase::CheckLaunchFiles() {
 }
 
 // The list is saved only once it is known to be one, and the publisher's.
-Task<std::shared_ptr<LaunchFiles>> LaunchUpdateBase::FetchRemoteList() {
+Task<scenix::SharedRef<LaunchFiles>> LaunchUpdateBase::FetchRemoteList() {
   const std::string relativePath = Format("{0}/{1}", remoteLaunchVersion, kListName);
   const std::string url = remoteResourceUrl + "/" + relativePath;
   for (size_t i = 0; i < time_list.size(); ++i) {
@@ -216,7 +216,7 @@ Task<std::shared_ptr<LaunchFiles>> LaunchUpdateBase::FetchRemoteList() {
 }
 
 // Null when there is none. A copy that is damaged makes way for the shipped file.
-Task<std::shared_ptr<LaunchFiles>> LaunchUpdateBase::LoadList(int32_t launchVersion) {
+Task<scenix::SharedRef<LaunchFiles>> LaunchUpdateBase::LoadList(int32_t launchVersion) {
   const std::string relativePath = AssetMgrBase::RelativePath(kListName, launchVersion);
   const bool hasCopy = Assets().IsFileExists(Assets().persistentRoot + "/" + relativePath);
   for (int tries = hasCopy ? 2 : 1; tries > 0; --tries) {
@@ -250,7 +250,7 @@ Task<bool> LaunchUpdateBase::DoCheckCRC32(int32_t launchVersion, bool needDownlo
   Log::LogWarning(Format("CheckCRC32 launchVersion:{0},remoteLaunchVersion:{1}", launchVersion,
                          remoteLaunchVersion));
   const bool isShipped = launchVersion == streamingLaunchVersion;
-  const std::shared_ptr<LaunchFiles> list = co_await LoadList(launchVersion);
+  const scenix::SharedRef<LaunchFiles> list = co_await LoadList(launchVersion);
   if (!list) {
     Log::LogError(Format("can not load loadLaunchFiles launchVersion:{0}", launchVersion));
     if (isShipped) co_return false;
@@ -285,7 +285,7 @@ Task<bool> LaunchUpdateBase::DoCheckCRC32(int32_t launchVersion, bool needDownlo
 
 // Without `needDownload` the first bad file is an Error.
 Task<FileDatas> LaunchUpdateBase::FindBadFiles(int32_t launchVersion, bool needDownload) {
-  const std::shared_ptr<LaunchFiles> list = Assets().currentLaunchFiles;
+  const scenix::SharedRef<LaunchFiles> list = Assets().currentLaunchFiles;
   FileDatas bad;
   for (const auto& [name, data] : list->fileDatas) {
     if (Assets().IsSkipped(name)) {
@@ -326,7 +326,7 @@ void LaunchUpdateBase::ForgetInstalledVersion() {
 // Files that are whole and still don't load won't at the next try either. The server's version is
 // taken again when its list has changed. This mark is all that is stored, and at once: the player
 // is about to end the process.
-void LaunchUpdateBase::RejectVersion(const std::shared_ptr<LaunchFiles>& list) {
+void LaunchUpdateBase::RejectVersion(const scenix::SharedRef<LaunchFiles>& list) {
   scenix::Preferences::SetText(kBrokenList, FingerprintOf(list));
   scenix::Preferences::Save();
 }

@@ -70,7 +70,7 @@ class LaunchUpdateBase {
     std::string fileName;
     FileData data;
     std::string requestPath;
-    std::shared_ptr<scenix::WebRequest> request;  // of the try that is running
+    scenix::SharedRef<scenix::WebRequest> request;  // of the try that is running
     std::string relativePath;
     size_t retryCount = 0;
     float retryDelayTime = 0;
@@ -86,13 +86,13 @@ class LaunchUpdateBase {
   Task<> DropBrokenVersion();
   Task<std::optional<LaunchUpdateInfo>> AskServer(std::string url);
   void FollowServer(const LaunchUpdateInfo& remote);
-  Task<std::shared_ptr<LaunchFiles>> FetchRemoteList();
-  Task<std::shared_ptr<LaunchFiles>> LoadList(int32_t launchVersion);
+  Task<scenix::SharedRef<LaunchFiles>> FetchRemoteList();
+  Task<scenix::SharedRef<LaunchFiles>> LoadList(int32_t launchVersion);
   FileDatas FindMissingFiles();
   Task<FileDatas> FindBadFiles(int32_t launchVersion, bool needDownload);
   void DropDamagedCopies();
   void ForgetInstalledVersion();
-  void RejectVersion(const std::shared_ptr<LaunchFiles>& list);
+  void RejectVersion(const scenix::SharedRef<LaunchFiles>& list);
 
   void TryStartNewRequest();
   void CheckDownloadState();
@@ -101,12 +101,12 @@ class LaunchUpdateBase {
   std::string RetryDownload(DownLoadData downLoad);
   void GiveUpDownloads(const std::string& failure);
 
-  Task<bool> LoadFiles(std::shared_ptr<LaunchFiles> list);
+  Task<bool> LoadFiles(scenix::SharedRef<LaunchFiles> list);
   Task<bool> LoadFile(std::string name, CodeKind kind);
 
   std::optional<Downloads> downloads_;  // while there are any
-  std::shared_ptr<LaunchFiles> remoteLaunchFiles_;
-  std::shared_ptr<LaunchFiles> streamLaunchFiles_;
+  scenix::SharedRef<LaunchFiles> remoteLaunchFiles_;
+  scenix::SharedRef<LaunchFiles> streamLaunchFiles_;
 };
 
 }  // namespace Launch

@@ -16,7 +16,7 @@ namespace {
 
 constexpr float kReadyProgress = 0.9f;
 
-Routine WaitFor(std::shared_ptr<SceneLoad> load) {
+Routine WaitFor(scenix::SharedRef<SceneLoad> load) {
   co_await load;
 }
 
@@ -26,14 +26,14 @@ Task<> SceneMgrBase::LoadScene(SceneType sceneType, bool isAsync) {
   if (sceneType == SceneType::None || sceneType == currentScene) co_return;
   const auto index = static_cast<int32_t>(sceneType);
   const char* const name = sceneType == SceneType::Update ? "update" : "start1";
-  const std::shared_ptr<SceneLoad> load = Scenes::LoadAsync(index);
+  const scenix::SharedRef<SceneLoad> load = Scenes::LoadAsync(index);
   if (!load) throw scenix::Error(scenix::Format("can not load scene:{0}", name));
   if (isAsync) co_await LaunchMgr::Ins->Run(WatchHeldScene(load));
   currentScene = sceneType;
   Log::LogWarning(scenix::Format("load scene:{0}, {1}", index, name));
 }
 
-Routine SceneMgrBase::WatchHeldScene(std::shared_ptr<SceneLoad> load) {
+Routine SceneMgrBase::WatchHeldScene(scenix::SharedRef<SceneLoad> load) {
   load->SetActivationAllowed(false);
   co_await scenix::Until([&] { return load->GetProgress() >= kReadyProgress; });
   isQuickToComplete = true;
@@ -50,8 +50,8 @@ Task<> SceneMgrBase::LoadSceneAsync(std::string assetBundleName, std::string lev
 
 Task<> SceneMgrBase::LoadFromBundle(std::string assetBundleName, std::string levelName,
                                     bool isAdditive) {
-  const std::shared_ptr<AssetMgrBase> assets = LaunchMgr::Ins->AssetMgr;
-  if (!scenix::Given(assets).manifest) co_await assets->LoadManifestAsync();
+  const scenix::SharedRef<AssetMgrBase> assets = LaunchMgr::Ins->AssetMgr;
+  if (!assets->manifest) co_await assets->LoadManifestAsync();
   const AssetMgrBase::Bundle bundle =
       co_await assets->LoadAssetBundleWithDepensAsync(assetBundleName);
   if (!bundle) {
@@ -66,7 +66,7 @@ Task<> SceneMgrBase::LoadFromBundle(std::string assetBundleName, std::string lev
     co_return;
   }
   Log::LogWarning("load scene start: " + assetBundleName + ", " + levelName);
-  const std::shared_ptr<SceneLoad> load = Scenes::LoadAsync(
+  const scenix::SharedRef<SceneLoad> load = Scenes::LoadAsync(
       levelName, isAdditive ? scenix::SceneMode::Additive : scenix::SceneMode::Single);
   if (!load) co_return;
   co_await LaunchMgr::Ins->Run(WaitFor(load));

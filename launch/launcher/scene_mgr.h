@@ -15,8 +15,8 @@ enum class SceneType : int32_t { None = 0, Update = 1, Start1 = 2 };
 class SceneMgrBase {
  public:
   SceneType currentScene = SceneType::None;
-  bool isQuickToComplete = false;              // a held scene is ready
-  std::shared_ptr<scenix::SceneLoad> asyncOp;  // that scene, for the launch screen to release
+  bool isQuickToComplete = false;                // a held scene is ready
+  scenix::SharedRef<scenix::SceneLoad> asyncOp;  // that scene, for the launch screen to release
 
   // Does nothing for the scene that is the current one. With `isAsync` the scene is held back until
   // the launch screen's bar is full.
@@ -27,7 +27,7 @@ class SceneMgrBase {
                         scenix::Delegate<void()> callback);
 
  private:
-  scenix::Routine WatchHeldScene(std::shared_ptr<scenix::SceneLoad> load);
+  scenix::Routine WatchHeldScene(scenix::SharedRef<scenix::SceneLoad> load);
   Task<> LoadFromBundle(std::string assetBundleName, std::string levelName, bool isAdditive);
 };
 

@@ -21,7 +21,7 @@ void TrackAndroid::TrackEvent(const std::string& eventName, const std::string& p
   GetPluginInstance()->Call("trackEvent", eventName, properties);
 }
 
-std::shared_ptr<scenix::JavaObject> TrackAndroid::GetPluginInstance() {
+scenix::SharedRef<scenix::JavaObject> TrackAndroid::GetPluginInstance() {
   if (!pluginClass_) {
     pluginClass_ = scenix::JavaWorld::Get().FindClass("com.kelvo.support.KelvoSDKWrapper");
   }

@@ -26,10 +26,10 @@ class TrackAndroid : public TrackBase {
  public:
   using TrackBase::TrackEvent;
   void TrackEvent(const std::string& eventName, const std::string& properties) override;
-  std::shared_ptr<scenix::JavaObject> GetPluginInstance();
+  scenix::SharedRef<scenix::JavaObject> GetPluginInstance();
 
  private:
-  std::shared_ptr<scenix::JavaObject> pluginClass_;
+  scenix::SharedRef<scenix::JavaObject> pluginClass_;
 };
 
 }  // namespace Launch

@@ -29,13 +29,13 @@ namespace {
 constexpr char kRequestFailed[] = "request [{0}] failed! request error:{1}";
 constexpr float kCancelSeconds = 0.1f;
 
-std::shared_ptr<WebRequest> Get(const std::string& url, int32_t timeout) {
+scenix::SharedRef<WebRequest> Get(const std::string& url, int32_t timeout) {
   // One without an address fails like any other that can't be sent.
   return WebRequest::Send(
       {.url = Base::CheckProvenServer(url) ? url : "", .timeoutSeconds = timeout});
 }
 
-Routine FetchArchive(std::shared_ptr<ListRequest> list, std::string url, int32_t version,
+Routine FetchArchive(scenix::SharedRef<ListRequest> list, std::string url, int32_t version,
                      int32_t timeout) {
   const auto request = Get(url, timeout);
   co_await request;
@@ -59,7 +59,7 @@ Routine FetchArchive(std::shared_ptr<ListRequest> list, std::string url, int32_t
   }
 }
 
-Routine FetchText(std::shared_ptr<ListRequest> list, std::string url, int32_t timeout) {
+Routine FetchText(scenix::SharedRef<ListRequest> list, std::string url, int32_t timeout) {
   list->TurnToText();
   const auto request = Get(url, timeout);
   co_await request;
@@ -169,7 +169,7 @@ void Mgr::TakeUpdateFile(const WebRequest& request, UpdateFile& file) {
   file.content = std::move(content);
 }
 
-Routine Mgr::StoreUpdateFile(std::shared_ptr<UpdateFile> file) {
+Routine Mgr::StoreUpdateFile(scenix::SharedRef<UpdateFile> file) {
   if (!fs::path(file->savePath).has_parent_path()) {
     if (!file->savePath.empty())
       SplitLog::LogWarning(0, "savePath error, path: {0}", file->savePath);
@@ -194,7 +194,7 @@ Routine Mgr::StoreUpdateFile(std::shared_ptr<UpdateFile> file) {
 }
 
 // The worker writes beside the file, so that one which comes too late changes nothing.
-Routine Mgr::WriteInBackground(std::shared_ptr<UpdateFile> file) {
+Routine Mgr::WriteInBackground(scenix::SharedRef<UpdateFile> file) {
   const std::string beside = file->savePath + ".new";
   BackgroundResult<void> writing(
       [beside, content = file->content] { scenix::WriteFileAtomic(beside, content); });

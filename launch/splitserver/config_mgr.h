@@ -56,8 +56,8 @@ class SplitServerConfigMgr : public ServerInfoFile<SplitServerConfigMgr> {
                                   const std::string& errorMsg, double startTime);
   struct UpdateFile;
   static void TakeUpdateFile(const scenix::WebRequest& request, UpdateFile& file);
-  static scenix::Routine StoreUpdateFile(std::shared_ptr<UpdateFile> file);
-  static scenix::Routine WriteInBackground(std::shared_ptr<UpdateFile> file);
+  static scenix::Routine StoreUpdateFile(scenix::SharedRef<UpdateFile> file);
+  static scenix::Routine WriteInBackground(scenix::SharedRef<UpdateFile> file);
 };
 
 }  // namespace Druv::Res

@@ -79,7 +79,7 @@ Routine Request::DownloadFile(std::string url, std::string savePath,
   const auto task = std::make_shared<TaskFileInfo>();
   task->downloadUrl = url;
   task->savePath = savePath;
-  std::shared_ptr<IDownloadRequest> request;
+  scenix::SharedRef<IDownloadRequest> request;
   if (IsScenixWebReq)
     request = std::make_shared<SplitServerScenixWebRequest>();
   else
@@ -99,7 +99,7 @@ void Request::ClearRequests() {
 
 // `errorMsg` stays empty when the file is there.
 Routine Request::GuardedDownload(std::string url, std::string path, double limit,
-                                 std::shared_ptr<std::string> errorMsg) {
+                                 scenix::SharedRef<std::string> errorMsg) {
   if (!Base::CheckProvenServer(url)) {
     *errorMsg = "the server isn't proven";
     co_return;
@@ -210,7 +210,7 @@ Routine Request::RequestRemoteFilesCor(std::string url, int32_t version, int32_t
   list->Finish();
 }
 
-Routine Request::FetchArchive(std::shared_ptr<ListRequest> list, std::string url, int32_t version,
+Routine Request::FetchArchive(scenix::SharedRef<ListRequest> list, std::string url, int32_t version,
                               double limit) {
   try {
     const std::string archive = SplitServerPathMgr::GetFilesBytesSavePath(version);
@@ -226,7 +226,7 @@ Routine Request::FetchArchive(std::shared_ptr<ListRequest> list, std::string url
   }
 }
 
-Routine Request::FetchText(std::shared_ptr<ListRequest> list, std::string url, double limit) {
+Routine Request::FetchText(scenix::SharedRef<ListRequest> list, std::string url, double limit) {
   list->TurnToText();
   try {
     const std::string temporary = TemporaryListPathOf(list->GetListPath());

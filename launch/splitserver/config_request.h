@@ -58,13 +58,13 @@ class SplitServerConfigRequest : public ServerInfoFile<SplitServerConfigRequest>
                                   const Map& updateInfo, bool isWriteSuccess,
                                   const std::string& errorMsg, double startTime);
   static scenix::Routine GuardedDownload(std::string url, std::string path, double limit,
-                                         std::shared_ptr<std::string> errorMsg);
-  static scenix::Routine FetchArchive(std::shared_ptr<ListRequest> list, std::string url,
+                                         scenix::SharedRef<std::string> errorMsg);
+  static scenix::Routine FetchArchive(scenix::SharedRef<ListRequest> list, std::string url,
                                       int32_t version, double limit);
-  static scenix::Routine FetchText(std::shared_ptr<ListRequest> list, std::string url,
+  static scenix::Routine FetchText(scenix::SharedRef<ListRequest> list, std::string url,
                                    double limit);
 
-  static inline std::map<std::string, std::shared_ptr<IDownloadRequest>> _requests;
+  static inline std::map<std::string, scenix::SharedRef<IDownloadRequest>> _requests;
 };
 
 }  // namespace Druv::Res

@@ -13,7 +13,7 @@ namespace Druv::Res {
 // the caller gets none or false. Main thread.
 class SplitServerConfigStore {
  public:
-  using Map = std::shared_ptr<scenix::ValueMap>;
+  using Map = scenix::SharedRef<scenix::ValueMap>;
   using Callback = scenix::Delegate<void(const scenix::Value& result)>;
   using Saved = scenix::Delegate<void(bool isSaved)>;
   using EventSender = void (*)(const std::string& eventName, const Map& dic);

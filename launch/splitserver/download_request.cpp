@@ -105,10 +105,10 @@ void DownloadRequest::Report(const Transfer& transfer, const Outcome& outcome) c
                                         {"error_msg", scenix::ToValue(outcome.message)}});
 }
 
-void DownloadRequest::Finish(const std::shared_ptr<Transfer>& transfer, const Outcome& outcome,
+void DownloadRequest::Finish(const scenix::SharedRef<Transfer>& transfer, const Outcome& outcome,
                              const char* whenItFails) {
   const auto self = shared_from_this();
-  const std::shared_ptr<Transfer> finished = transfer;  // the callback may begin the next one
+  const scenix::SharedRef<Transfer> finished = transfer;  // the callback may begin the next one
   IsDownloading = false;
   IsDone = outcome.code == 0;
   ErrorCode = outcome.code;

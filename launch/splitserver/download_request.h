@@ -70,17 +70,17 @@ class DownloadRequest : public IDownloadRequest,
 
   virtual Kind GetKind() const = 0;
   // Gets the transfer going. `dnsUrl` is empty when the task's own address is to be used.
-  virtual void Launch(const std::shared_ptr<Transfer>& transfer, const std::string& dnsUrl) = 0;
+  virtual void Launch(const scenix::SharedRef<Transfer>& transfer, const std::string& dnsUrl) = 0;
 
   // Moves or deletes the file of a finished transfer. Any thread.
   Outcome Conclude(Transfer& transfer, bool isGood) const;
   void Report(const Transfer& transfer, const Outcome& outcome) const;
   // Tells the caller and disposes. `whenItFails` is the log's pattern for an error of the callback,
   // and the save path.
-  void Finish(const std::shared_ptr<Transfer>& transfer, const Outcome& outcome,
+  void Finish(const scenix::SharedRef<Transfer>& transfer, const Outcome& outcome,
               const char* whenItFails);
 
-  std::shared_ptr<Transfer> transfer_;
+  scenix::SharedRef<Transfer> transfer_;
 
  private:
   void Fail(const std::exception& error);

@@ -64,7 +64,7 @@ class Download : public Launch::LaunchGame {
 
   std::string content;
   const FileTask task = std::make_shared<TaskFileInfo>();
-  std::shared_ptr<Downloader> request = std::make_shared<Downloader>();
+  scenix::SharedRef<Downloader> request = std::make_shared<Downloader>();
 };
 
 using Downloaders = testing::Types<SplitServerHttpWebRequest, SplitServerScenixWebRequest>;

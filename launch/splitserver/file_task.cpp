@@ -9,10 +9,10 @@ using scenix::Value;
 
 namespace {
 
-std::shared_ptr<FileTasks> TasksOf(const Value& list) try {
+scenix::SharedRef<FileTasks> TasksOf(const Value& list) try {
   if (list.OpenTable().AsList() != nullptr)
     return std::make_shared<FileTasks>(FromValue<FileTasks>(list));
-  return FromValue<std::shared_ptr<FileTasks>>(list);
+  return FromValue<scenix::SharedRef<FileTasks>>(list);
 } catch (const scenix::Error&) {
   return nullptr;
 }

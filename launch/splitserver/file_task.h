@@ -21,13 +21,13 @@ struct TaskFileInfo {
   bool isExistInRecord = false;
 };
 
-using FileTask = std::shared_ptr<TaskFileInfo>;
+using FileTask = scenix::SharedRef<TaskFileInfo>;
 using FileTasks = std::vector<FileTask>;
 
 // The files of one server's resource version that the device doesn't have by another list.
 struct VersionTask {
-  std::shared_ptr<FileTasks> taskList;  // also those that are recorded as finished
-  int64_t totalSize = 0;                // these two of the others
+  scenix::SharedRef<FileTasks> taskList;  // also those that are recorded as finished
+  int64_t totalSize = 0;                  // these two of the others
   int32_t fileCount = 0;
   int32_t version = 0;
 

@@ -5,7 +5,6 @@
 #include "assets/bundles/asset_bundle_manager.h"
 #include "engine/base/file.h"
 #include "engine/base/text.h"
-#include "engine/object/given.h"
 #include "engine/object/register.h"
 #include "launch/splitserver/log_helper.h"
 #include "launch/splitserver/path_mgr.h"
@@ -39,8 +38,7 @@ Recorder::Paths& Recorder::PathsOf(int32_t version) {
 }
 
 void Recorder::AddFile(int32_t version, const FileTask& task) try {
-  SplitLog::LogWarning(4, "FinishFileRecorder add file, version:{0}, {1}", version,
-                       scenix::Given(task).savePath);
+  SplitLog::LogWarning(4, "FinishFileRecorder add file, version:{0}, {1}", version, task->savePath);
   const std::string path = SplitServerPathMgr::GetFinalSavePath(task);
   if (path.empty()) {
     SplitLog::LogWarning(0, "AddFile got empty filePath for version:{0}, ab:{1}", version,

@@ -24,7 +24,7 @@ class SplitServerFinishFileRecorder {
 
   static inline std::string FinishFileRecorderName = "finishFileRecorder{0}.txt";
   // From the first AddFile until StopWriter, which the bundle manager's end calls.
-  static inline std::shared_ptr<SplitServerRecordWriter> ServerRecordWriter;
+  static inline scenix::SharedRef<SplitServerRecordWriter> ServerRecordWriter;
   static inline std::map<int32_t, Paths> VerFinishFilesDic;
   static inline Paths FinishFilesHashSet;
 

@@ -9,7 +9,6 @@
 #include "assets/selection/split_server_res_ver_mgr.h"
 #include "engine/frame/dispatcher.h"
 #include "engine/frame/time.h"
-#include "engine/object/given.h"
 #include "engine/object/register.h"
 #include "launch/splitserver/finish_file_recorder.h"
 #include "launch/splitserver/log_helper.h"
@@ -21,7 +20,6 @@ namespace Druv::Res {
 using Base::AssetBundleManager;
 using Base::OldResVersionManager;
 using Checker = SplitServerHashChecker;
-using scenix::Given;
 using scenix::Value;
 
 namespace {
@@ -37,7 +35,7 @@ class TaskBuilder {
       : list_(list), addLangRes_(addLangRes) {
     built_.taskList = std::make_shared<FileTasks>();
     built_.version = version;
-    if (addLangRes || !Given(list).langkey2mark || !list->langmark2list) return;
+    if (addLangRes || !list->langkey2mark || !list->langmark2list) return;
     for (const auto& [mark, names] : *list->langmark2list) {
       excluded_.insert(names.begin(), names.end());
     }
@@ -187,7 +185,7 @@ Checker::Version Checker::GetVersionTask(const List& hashRemote, int32_t version
 scenix::Routine Checker::GetVersionTaskCoroutine(List hashRemote, int32_t version, bool addLangRes,
                                                  Version versionTask, Callback callback) {
   SplitLog::LogWarning(1, "GetVersionTaskAsync start, version: {0}", version);
-  const std::vector<std::string> names = Given(hashRemote).GetListKeys();
+  const std::vector<std::string> names = hashRemote->GetListKeys();
   TaskBuilder builder(hashRemote, version, addLangRes);
   int32_t sincePause = 0;
   for (const std::string& name : names) {

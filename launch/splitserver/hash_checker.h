@@ -26,8 +26,8 @@ namespace Druv::Res {
 // Main thread.
 class SplitServerHashChecker {
  public:
-  using List = std::shared_ptr<Base::hashCheck>;
-  using Version = std::shared_ptr<VersionTask>;
+  using List = scenix::SharedRef<Base::hashCheck>;
+  using Version = scenix::SharedRef<VersionTask>;
   using Callback = scenix::Delegate<void(const scenix::Value& versionTask)>;
   using Action = scenix::Delegate<void()>;
 

@@ -20,7 +20,7 @@ DownloadRequest::Kind SplitServerHttpWebRequest::GetKind() const {
   return {"SplitServerHttpWebRequest", "httpWebReq", IsEnableDns, IsCloseDnsOnFail, isCloseDns};
 }
 
-void SplitServerHttpWebRequest::Launch(const std::shared_ptr<Transfer>& transfer,
+void SplitServerHttpWebRequest::Launch(const scenix::SharedRef<Transfer>& transfer,
                                        const std::string& dnsUrl) {
   const auto self = std::static_pointer_cast<SplitServerHttpWebRequest>(shared_from_this());
   const Job job{dnsUrl, milliseconds(Timeout), milliseconds(SleepTime), UseRangeMinSize,
@@ -80,7 +80,7 @@ void SplitServerHttpWebRequest::Fetch(Transfer& transfer, const Job& job) {
   transfer.Close();
 }
 
-void SplitServerHttpWebRequest::Complete(const std::shared_ptr<Transfer>& transfer,
+void SplitServerHttpWebRequest::Complete(const scenix::SharedRef<Transfer>& transfer,
                                          const Outcome& outcome) {
   if (transfer->IsCancelled()) {
     Report(*transfer, {CancelTask, "CancelTask"});

@@ -32,10 +32,10 @@ class SplitServerHttpWebRequest : public DownloadRequest {
   };
 
   Kind GetKind() const override;
-  void Launch(const std::shared_ptr<Transfer>& transfer, const std::string& dnsUrl) override;
+  void Launch(const scenix::SharedRef<Transfer>& transfer, const std::string& dnsUrl) override;
   Outcome Work(Transfer& transfer, const Job& job) const;
   static void Fetch(Transfer& transfer, const Job& job);
-  void Complete(const std::shared_ptr<Transfer>& transfer, const Outcome& outcome);
+  void Complete(const scenix::SharedRef<Transfer>& transfer, const Outcome& outcome);
 };
 
 }  // namespace Druv::Res

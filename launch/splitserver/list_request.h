@@ -54,7 +54,7 @@ class ListRequest : public std::enable_shared_from_this<ListRequest> {
   const EventSender send_;
   const double startTime_;
   Launch::ResourceKeys keys_;
-  std::shared_ptr<Base::hashCheck> list_;
+  scenix::SharedRef<Base::hashCheck> list_;
   bool isText_ = false;
   std::string bytesError_;
   std::string textError_;

@@ -6,7 +6,6 @@
 #include "assets/download/bg_download_file_mgr.h"
 #include "engine/base/file.h"
 #include "engine/base/text.h"
-#include "engine/object/given.h"
 #include "engine/object/register.h"
 #include "launch/splitserver/hash_checker.h"
 #include "launch/splitserver/log_helper.h"
@@ -69,8 +68,7 @@ std::string SplitServerPathMgr::GetNewCachingDataPath(const List& hashRemote,
     return {};
   }
   return AssetBundleManager::GetHttpDownloadingPath() + abName + "/" +
-         Base::BgDownloadFileMgr::GetHashFolder(scenix::Given(hashRemote).GetHash(abName)) +
-         "/__data";
+         Base::BgDownloadFileMgr::GetHashFolder(hashRemote->GetHash(abName)) + "/__data";
 }
 
 std::string SplitServerPathMgr::GetTempFilePath(const std::string& filePath) {
@@ -78,7 +76,7 @@ std::string SplitServerPathMgr::GetTempFilePath(const std::string& filePath) {
 }
 
 std::string SplitServerPathMgr::GetFinalSavePath(const FileTask& task) {
-  const TaskFileInfo& file = scenix::Given(task);
+  const TaskFileInfo& file = *task;
   const bool isMoved = SplitServerHashChecker::IsEnableSaveTemp && !file.finalSavePath.empty();
   return isMoved ? file.finalSavePath : file.savePath;
 }

@@ -23,7 +23,7 @@ namespace Druv::Res {
 // Main thread.
 class SplitServerPathMgr {
  public:
-  using List = std::shared_ptr<Base::hashCheck>;
+  using List = scenix::SharedRef<Base::hashCheck>;
 
   static inline std::string TempFileSuffix = ".tmp";
   static inline std::string SplitServerInfoFolder = "split_server/";

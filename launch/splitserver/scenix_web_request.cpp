@@ -30,7 +30,7 @@ Routine Rest(bool isPaused) {
 struct BodySink {
   bool Take(const uint8_t* data, size_t size) try {
     if (!transfer->IsOpen()) {
-      const std::shared_ptr<WebRequest> answered(request);
+      const scenix::SharedRef<WebRequest> answered(request);
       transfer->Open(answered->GetStatus(), answered->GetHeader("Content-Range"));
     }
     return transfer->Write({data, size});
@@ -39,7 +39,7 @@ struct BodySink {
     return false;
   }
 
-  std::shared_ptr<Transfer> transfer;
+  scenix::SharedRef<Transfer> transfer;
   std::weak_ptr<WebRequest> request = {};  // which holds this sink
   std::optional<std::string> failure = {};
 };
@@ -51,7 +51,7 @@ DownloadRequest::Kind SplitServerScenixWebRequest::GetKind() const {
   return {"SplitServerScenixWebRequest", "scenixWebReq", IsEnableDns, IsCloseDnsOnFail, isCloseDns};
 }
 
-void SplitServerScenixWebRequest::Launch(const std::shared_ptr<Transfer>&,
+void SplitServerScenixWebRequest::Launch(const scenix::SharedRef<Transfer>&,
                                          const std::string& dnsUrl) {
   resolvedUrl_ = dnsUrl;
   routine_ = scenix::Dispatcher::StartRoutine(DownloadCoroutine());
@@ -59,7 +59,7 @@ void SplitServerScenixWebRequest::Launch(const std::shared_ptr<Transfer>&,
 
 Routine SplitServerScenixWebRequest::DownloadCoroutine() {
   const auto self = shared_from_this();
-  const std::shared_ptr<Transfer> transfer = transfer_;
+  const scenix::SharedRef<Transfer> transfer = transfer_;
   if (!transfer) co_return;
   const auto outcome = std::make_shared<Outcome>();
   co_await Fetch(transfer, resolvedUrl_, outcome);
@@ -75,10 +75,10 @@ Routine SplitServerScenixWebRequest::DownloadCoroutine() {
 }
 
 // The request ends with this routine.
-Routine SplitServerScenixWebRequest::Fetch(std::shared_ptr<Transfer> transfer, std::string dnsUrl,
-                                           std::shared_ptr<Outcome> outcome) {
+Routine SplitServerScenixWebRequest::Fetch(scenix::SharedRef<Transfer> transfer, std::string dnsUrl,
+                                           scenix::SharedRef<Outcome> outcome) {
   const std::string& path = transfer->task->savePath;
-  std::shared_ptr<WebRequest> request;
+  scenix::SharedRef<WebRequest> request;
   const auto sink = std::make_shared<BodySink>(BodySink{transfer});
   SplitLog::LogWarning(3, "request start {0}, {1}", path, transfer->progress.load());
   try {
@@ -112,8 +112,8 @@ Routine SplitServerScenixWebRequest::Fetch(std::shared_ptr<Transfer> transfer, s
   SplitLog::LogWarning(3, "request end in {0:F2} seconds, {1}", transfer->GetSeconds(), path);
 }
 
-Routine SplitServerScenixWebRequest::Check(std::shared_ptr<Transfer> transfer,
-                                           std::shared_ptr<Outcome> outcome) {
+Routine SplitServerScenixWebRequest::Check(scenix::SharedRef<Transfer> transfer,
+                                           scenix::SharedRef<Outcome> outcome) {
   const TaskFileInfo& task = *transfer->task;
   SplitLog::LogWarning(3, "FileSumCheckStart,{0}, checkSum: {1}", task.abName, task.checkSum);
   const auto verdict = std::make_shared<std::optional<bool>>();

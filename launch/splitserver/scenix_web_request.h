@@ -25,11 +25,11 @@ class SplitServerScenixWebRequest : public DownloadRequest {
   static const bool kSteps;
 
   Kind GetKind() const override;
-  void Launch(const std::shared_ptr<Transfer>& transfer, const std::string& dnsUrl) override;
+  void Launch(const scenix::SharedRef<Transfer>& transfer, const std::string& dnsUrl) override;
   scenix::Routine DownloadCoroutine();
-  scenix::Routine Fetch(std::shared_ptr<Transfer> transfer, std::string dnsUrl,
-                        std::shared_ptr<Outcome> outcome);
-  scenix::Routine Check(std::shared_ptr<Transfer> transfer, std::shared_ptr<Outcome> outcome);
+  scenix::Routine Fetch(scenix::SharedRef<Transfer> transfer, std::string dnsUrl,
+                        scenix::SharedRef<Outcome> outcome);
+  scenix::Routine Check(scenix::SharedRef<Transfer> transfer, scenix::SharedRef<Outcome> outcome);
 
   scenix::RoutineHandle routine_;
   std::string resolvedUrl_;  // of the running download; empty: its own address

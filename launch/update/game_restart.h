@@ -24,7 +24,7 @@ class GameReStart : public scenix::Component {
   using KeepList = scenix::OrderedMap<std::string, bool>;
 
   // The root objects that survive a restart, by name. The launcher's always does.
-  static inline const std::shared_ptr<KeepList> ignoreBehvNameDic = std::make_shared<KeepList>();
+  static inline const scenix::SharedRef<KeepList> ignoreBehvNameDic = std::make_shared<KeepList>();
   static inline bool p_openReStart_v1 = true;
 
   static scenix::Ref<GameReStart> Instance();  // made at the first use

@@ -8,7 +8,6 @@
 #include "engine/device/java_world.h"
 #include "engine/frame/time.h"
 #include "engine/object/enum_name.h"
-#include "engine/object/given.h"
 #include "engine/object/json.h"
 #include "engine/object/register.h"
 #include "engine/ui/text/text.h"
@@ -78,8 +77,7 @@ void GameUpdateUI::Awake() {
   forceUpdateAppStore->SetActive(false);
   progressBg->GetSceneObject()->SetActive(false);
   if (IsIOS()) info->GetSceneObject()->SetActive(false);
-  scenix::Given(btnDownload->onClick)
-      .AddListener(Bind<&GameUpdateUI::downloadNewVersion>(scenix::Ref(this)));
+  btnDownload->onClick->AddListener(Bind<&GameUpdateUI::downloadNewVersion>(scenix::Ref(this)));
   if (std::ranges::count(kChannelsWithPicture, channelID_) > 0) rawImage->SetEnabled(true);
 }
 

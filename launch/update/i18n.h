@@ -25,7 +25,7 @@ class I18NConfig {
 
 class I18NManager : public scenix::Component {
  public:
-  using Table = std::shared_ptr<scenix::ValueMap>;
+  using Table = scenix::SharedRef<scenix::ValueMap>;
 
   static inline scenix::Ref<I18NManager> Instance;
 

@@ -12,7 +12,7 @@ namespace global {
 
 using scenix::Log;
 
-void AssetsSync::UpdateFileTxt(const std::shared_ptr<Druv::Base::hashCheck>& hashLocal) {
+void AssetsSync::UpdateFileTxt(const scenix::SharedRef<Druv::Base::hashCheck>& hashLocal) {
   if (!hashLocal || !hashLocal->IsDirty()) return;
   hashLocal->SetDirty(false);  // first, or a change during the writing would never be written
   try {

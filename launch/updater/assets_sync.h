@@ -24,7 +24,7 @@ class AssetsSync : public Druv::Base::Singleton<AssetsSync> {
   std::vector<std::string> sAssetEncrptSets;  // beginnings of names
 
   // Only when the list is dirty. Another thread may change it meanwhile.
-  void UpdateFileTxt(const std::shared_ptr<Druv::Base::hashCheck>& hashLocal);
+  void UpdateFileTxt(const scenix::SharedRef<Druv::Base::hashCheck>& hashLocal);
   // A text or bytes.
   static void SaveFile(const std::string& path, const scenix::Value& bytes,
                        const std::string& assetbundleName);

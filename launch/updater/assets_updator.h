@@ -62,9 +62,9 @@ class AssetsUpdator : public scenix::Component {
     EUpdateServerInfo,
     EShowAppStoreUI
   };
-  using Map = std::shared_ptr<scenix::ValueMap>;
-  using List = std::shared_ptr<Druv::Base::hashCheck>;
-  using Request = std::shared_ptr<scenix::WebRequest>;
+  using Map = scenix::SharedRef<scenix::ValueMap>;
+  using List = scenix::SharedRef<Druv::Base::hashCheck>;
+  using Request = scenix::SharedRef<scenix::WebRequest>;
   using Routine = scenix::Routine;
   using UpdateProgress = scenix::Delegate<void(int32_t current, int32_t total)>;
   using DownloadResult = scenix::Delegate<void(int32_t code, int32_t partIndex)>;  // code 0: saved
@@ -276,7 +276,7 @@ class AssetsUpdator : public scenix::Component {
                                     const DownloadResult& completeCallback,
                                     const std::string& saveName, const std::string& suffix,
                                     const std::string& md5Value, int32_t partIndex, bool isTail);
-  static scenix::Bytes AppendFile(const std::shared_ptr<Druv::Base::FileStream>& output,
+  static scenix::Bytes AppendFile(const scenix::SharedRef<Druv::Base::FileStream>& output,
                                   const std::string& path, scenix::Bytes buffer);
 
   // --- The scene's background (loading_background.cpp): the season's picture of the last game
@@ -324,7 +324,7 @@ class AssetsUpdator : public scenix::Component {
   void DeleteListedOldRes();
 
   bool DecideReview() const;
-  Routine FetchServerInfo(std::string url, std::shared_ptr<Map> serverInfo);
+  Routine FetchServerInfo(std::string url, scenix::SharedRef<Map> serverInfo);
 
   Routine ReadShippedList();
   Routine WaitForRemoteList(std::string fileUrl, float skipFilesTimeout);
@@ -337,10 +337,10 @@ class AssetsUpdator : public scenix::Component {
                             const char* logged);
 
   Routine FindPatches(std::string patchUrl, int64_t minVersion, int64_t maxVersion,
-                      std::shared_ptr<PatchRun> run);
-  Routine ApplyPatch(int64_t version, std::string text, std::shared_ptr<PatchRun> run);
+                      scenix::SharedRef<PatchRun> run);
+  Routine ApplyPatch(int64_t version, std::string text, scenix::SharedRef<PatchRun> run);
   void RecordPatch(const Druv::Base::hashCheck& files);
-  Routine DownloadPatch(std::string url, int32_t totalSize, std::shared_ptr<PatchRun> run);
+  Routine DownloadPatch(std::string url, int32_t totalSize, scenix::SharedRef<PatchRun> run);
 
   Routine DownloadParts(std::string url, std::string folder, Map md5);
   void OfferPackage(const std::string& path);
@@ -353,7 +353,7 @@ class AssetsUpdator : public scenix::Component {
   static std::map<std::string, scenix::Ref<scenix::Font>> fontWithinSceneDict;
 
   int32_t downloadTryTimes_ = 0;
-  std::shared_ptr<PatchUnpacker> unpacker_;
+  scenix::SharedRef<PatchUnpacker> unpacker_;
   scenix::Ref<scenix::SceneObject> confirmUI_;
   scenix::Ref<scenix::Texture> background_;  // its own
 };

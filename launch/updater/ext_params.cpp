@@ -4,7 +4,6 @@
 #include "assets/bundles/asset_bundle_manager.h"
 #include "engine/base/guard.h"
 #include "engine/base/text.h"
-#include "engine/object/given.h"
 #include "launch/fetch/documents.h"
 #include "launch/updater/assets_updator.h"
 #include "platform/sdk/kelvo_sdk.h"
@@ -93,7 +92,7 @@ void U::TakeExtConfig(const Value& entry, ExtParamsWait& wait) {
       fixed = scenix::Split(ToText(package["specific_updatejson"]), ',');
     }
     for (const auto& [name, value] : *changes) {
-      if (std::ranges::count(fixed, name) == 0) scenix::Given(assetsUpdateInfo).Set(name, value);
+      if (std::ranges::count(fixed, name) == 0) assetsUpdateInfo->Set(name, value);
     }
   }
 }

@@ -19,7 +19,7 @@ GameConfig::GameConfig() {
   }
 }
 
-std::shared_ptr<GameConfig> GameConfig::Instance() {
+scenix::SharedRef<GameConfig> GameConfig::Instance() {
   if (!instance) {
     instance = std::make_shared<GameConfig>();
   } else if (instance->NotRepaceGameConfig && SubPackageCfg::isFinishReplace &&

@@ -17,14 +17,14 @@ class GameConfig {
   GameConfig();
 
   // Made at the first use, and once more when the sub-package's replacement has finished.
-  static std::shared_ptr<GameConfig> Instance();
-  static inline std::shared_ptr<GameConfig> instance;
+  static scenix::SharedRef<GameConfig> Instance();
+  static inline scenix::SharedRef<GameConfig> instance;
 
   bool TryGetBool(std::string_view key, bool defaultValue) const;  // throws Error for no switch
   std::optional<std::string> TryGetString(
       std::string_view key, const std::optional<std::string>& defaultValue = std::nullopt) const;
 
-  std::shared_ptr<scenix::ValueMap> gameConfig;
+  scenix::SharedRef<scenix::ValueMap> gameConfig;
   bool NotRepaceGameConfig = true;
 
  private:

@@ -13,13 +13,13 @@
 #include "engine/device/preferences.h"
 #include "engine/frame/dispatcher.h"
 #include "engine/frame/time.h"
-#include "engine/object/given.h"
 #include "launch/fetch/documents.h"
 #include "launch/fetch/file_list.h"
 #include "launch/fetch/multi_fetch.h"
 #include "launch/launcher/launch_mgr.h"
 #include "launch/updater/assets_updator.h"
 #include "launch/updater/gray_engine.h"
+#include "net/http/vezi_diva.h"
 
 namespace global {
 
@@ -120,8 +120,8 @@ void U::PublishPackageConfig() {
   SetCopyStreamingasset();
   const Value package(assetsUpdateInfo);
   const int32_t filesVersion = GetFileVer(ToText(package["files_url"]));
-  scenix::Given(local_config).Set("GetStreamingAssetsPath_filesVer", filesVersion);
-  scenix::Given(local_config).Set("wholepackage", OrFalse(package["wholepackage"]));
+  local_config->Set("GetStreamingAssetsPath_filesVer", filesVersion);
+  local_config->Set("wholepackage", OrFalse(package["wholepackage"]));
   Druv::Base::OldResVersionManager::SetWholepackage(ToText(package["wholepackage"]) == "true",
                                                     filesVersion);
   GrayEngine::Instance()->LoadConfigFromJson(GetConfigByDomainOrLocal("gray_test_json"));
@@ -246,8 +246,8 @@ void U::ParseUpdateJson(const std::string& json, const Map& jsonDic) {
   AssetBundleManager::serverUpdateJson = json;
   const Value file(jsonDic);
   const std::string filesUrl = ToText(file["files_url"]);
-  scenix::Given(local_config).Set("remote_filesVer", GetFileVer(filesUrl));
-  scenix::Given(local_config).Set("use_inner_files", OrFalse(file["use_inner_files"]));
+  local_config->Set("remote_filesVer", GetFileVer(filesUrl));
+  local_config->Set("use_inner_files", OrFalse(file["use_inner_files"]));
   Log("files_ver" + filesUrl);
   SaveLaunchUpdateUrl(jsonDic);
 }

@@ -6,7 +6,6 @@
 #include "core/crypto/algorithm_utils.h"
 #include "engine/base/file.h"
 #include "engine/base/guard.h"
-#include "engine/object/given.h"
 #include "engine/web/web_request.h"
 #include "launch/fetch/documents.h"
 #include "launch/updater/assets_updator.h"
@@ -107,12 +106,12 @@ void U::DownloadApk_Md5_Async(const scenix::Ref<scenix::Component>& component,
       url, downloadProgress, completeCallback, saveName, suffix, md5Value, partIndex, isTail));
 }
 
-scenix::Bytes U::AppendFile(const std::shared_ptr<Druv::Base::FileStream>& output,
+scenix::Bytes U::AppendFile(const scenix::SharedRef<Druv::Base::FileStream>& output,
                             const std::string& path, scenix::Bytes buffer) {
   scenix::FileReader file(path);
   buffer.resize(std::max<size_t>(buffer.size(), file.GetSize()));
   const size_t size = file.Read(buffer);
-  Druv::Base::FileStream& stream = scenix::Given(output);
+  Druv::Base::FileStream& stream = *output;
   stream.Write(stream.GetLength(), buffer.data(), static_cast<int>(size));
   return buffer;
 }

@@ -24,7 +24,7 @@ void Unpack(const ZipData& archive, const std::string& root) {
 
 }  // namespace
 
-std::shared_ptr<PatchUnpacker> PatchUnpacker::Start(const std::string& root) {
+scenix::SharedRef<PatchUnpacker> PatchUnpacker::Start(const std::string& root) {
   const auto unpacker = std::make_shared<PatchUnpacker>();
   Druv::Base::WorkerTasks::Run([=](std::stop_token stop) { unpacker->Work(root, stop); });
   return unpacker;

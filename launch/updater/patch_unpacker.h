@@ -9,6 +9,7 @@
 
 #include "engine/base/bytes.h"
 #include "engine/base/delegate.h"
+#include "engine/object/shared_ref.h"
 
 namespace global {
 
@@ -20,7 +21,7 @@ struct ZipData {
 // Unpacks archives into one folder, in their order, on a thread of its own. Any thread.
 class PatchUnpacker {
  public:
-  static std::shared_ptr<PatchUnpacker> Start(const std::string& root);
+  static scenix::SharedRef<PatchUnpacker> Start(const std::string& root);
 
   void Add(ZipData archive);
   bool IsIdle() const;

@@ -84,7 +84,7 @@ Routine U::HandlePatchsFromServer(std::string patchUrl, int64_t minVersion, int6
 
 // From the newest version down: one that only has files which a newer one has too isn't needed.
 Routine U::FindPatches(std::string patchUrl, int64_t minVersion, int64_t maxVersion,
-                       std::shared_ptr<PatchRun> run) {
+                       scenix::SharedRef<PatchRun> run) {
   for (int64_t version = maxVersion; version > minVersion; --version) {
     SetStatus(Status::RequestingPatchInfo);
     const std::string url = GetUrlByPlatform(patchUrl, version);
@@ -106,7 +106,7 @@ Routine U::FindPatches(std::string patchUrl, int64_t minVersion, int64_t maxVers
 }
 
 // The persistent list gets the version's entries only when all of its archives are unpacked.
-Routine U::ApplyPatch(int64_t version, std::string text, std::shared_ptr<PatchRun> run) {
+Routine U::ApplyPatch(int64_t version, std::string text, scenix::SharedRef<PatchRun> run) {
   const Value patch = Launch::ParseMap(text);
   const List files = hashCheck::Parse(text, "", "");
   if (!files)
@@ -135,7 +135,7 @@ void U::RecordPatch(const hashCheck& files) {
 }
 
 // Hands the archive to the unpacker.
-Routine U::DownloadPatch(std::string url, int32_t totalSize, std::shared_ptr<PatchRun> run) {
+Routine U::DownloadPatch(std::string url, int32_t totalSize, scenix::SharedRef<PatchRun> run) {
   if (!Druv::Base::CheckProvenServer(url)) {
     co_return run->Fail(ErrCode::EDownloadPatch, url + " isn't a proven server");
   }

@@ -13,7 +13,6 @@
 #include "engine/base/file.h"
 #include "engine/base/text.h"
 #include "engine/device/preferences.h"
-#include "engine/object/given.h"
 #include "launch/fetch/documents.h"
 #include "launch/updater/assets_updator.h"
 
@@ -42,7 +41,7 @@ U::Map RequireMap(const std::string& json) {
 
 bool U::LoadStreamingByWWW(const Request& request, const std::string& assetPath, bool isGarble,
                            std::string& json) {
-  Bytes content = scenix::Given(request).GetBody();
+  Bytes content = request->GetBody();
   if (request->GetError() || scenix::Preferences::GetInt("test_load_streaming_error") == 1) {
     const std::string error = request->GetError().value_or("");
     LogError("Load:" + request->GetUrl() + ",error:" + error);
@@ -62,7 +61,7 @@ bool U::LoadStreamingByWWW(const Request& request, const std::string& assetPath,
       json = scenix::DecodeText(content);
     }
     const Map members = RequireMap(json);
-    for (const auto& [name, value] : *members) scenix::Given(assetsUpdateInfo).Set(name, value);
+    for (const auto& [name, value] : *members) assetsUpdateInfo->Set(name, value);
     TrackIfOpen("load_inclusion_json_done", {{"assetPath", assetPath}});
   } catch (const std::exception& error) {
     LogError(Format("Load:{0},error:{1}", assetPath, error.what()));

@@ -135,7 +135,7 @@ Routine U::UpdateServerInfo(std::string url) {
   Log("UpdateServerInfo-Finish");
 }
 
-Routine U::FetchServerInfo(std::string url, std::shared_ptr<Map> serverInfo) {
+Routine U::FetchServerInfo(std::string url, scenix::SharedRef<Map> serverInfo) {
   const int32_t tries = GetUrlLength() * kTriesForEachHost;
   for (int32_t i = 0; i < tries; ++i) {
     SetStatus(Status::UpdateServerInfo);

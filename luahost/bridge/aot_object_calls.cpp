@@ -136,7 +136,7 @@ scenix::Value Converted(const scenix::Value& number, const TypeInfo& type) {
 
 scenix::Value CallMethod(const MethodHandle& method, const scenix::Value& obj,
                          const scenix::Value& args) {
-  const std::shared_ptr<ValueList> list = scenix::FromValue<std::shared_ptr<ValueList>>(args);
+  const scenix::SharedRef<ValueList> list = scenix::FromValue<scenix::SharedRef<ValueList>>(args);
   if (list == nullptr) return method.Invoke(obj, {});
   size_t next = 0;
   for (const scenix::Parameter& parameter : method.GetMethod().type->parameters) {
@@ -180,7 +180,7 @@ scenix::Value CallWithList(std::string_view id, const scenix::Value& value,
     if (method != nullptr) return CallMethod(*method, obj, args);
     if (takesList)
       return ResultOf<WithList>(*CallableIn(value),
-                                scenix::FromValue<std::shared_ptr<ValueList>>(args));
+                                scenix::FromValue<scenix::SharedRef<ValueList>>(args));
     return ResultOf<Without>(*CallableIn(value));
   } catch (const std::exception& error) {
     Log::Error("{2} invoke (expected {3}) error for ID:{0}, error: {1}", id,

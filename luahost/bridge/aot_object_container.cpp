@@ -172,15 +172,15 @@ std::vector<DelegateKey> AotObjectContainer::GetTupleDelegateKeys() {
   return KeysOf(*_tupleDelegates);
 }
 
-std::shared_ptr<scenix::ValueMap> AotObjectContainer::GetObjectMap() {
+scenix::SharedRef<scenix::ValueMap> AotObjectContainer::GetObjectMap() {
   return _objects;
 }
 
-std::shared_ptr<scenix::ValueMap> AotObjectContainer::GetDelegateMap() {
+scenix::SharedRef<scenix::ValueMap> AotObjectContainer::GetDelegateMap() {
   return _delegates;
 }
 
-std::shared_ptr<DelegateMap> AotObjectContainer::GetTupleDelegateMap() {
+scenix::SharedRef<DelegateMap> AotObjectContainer::GetTupleDelegateMap() {
   return _tupleDelegates;
 }
 

@@ -38,7 +38,7 @@ class AotObjectContainer {
   static Value GetObject(std::string_view id);
   static bool TryGetObject(std::string_view id, Value& obj);
   static std::vector<std::string> GetKeys();
-  static std::shared_ptr<scenix::ValueMap> GetObjectMap();
+  static scenix::SharedRef<scenix::ValueMap> GetObjectMap();
   static bool Remove(std::string_view id);
   static void ClearObjects();
   static void ClearAll();
@@ -53,8 +53,8 @@ class AotObjectContainer {
   static bool RemoveDelegates(const Value& target);  // all that are bound to it
   static void ClearDelegate();
   static void ClearTupleDelegate();
-  static std::shared_ptr<scenix::ValueMap> GetDelegateMap();
-  static std::shared_ptr<DelegateMap> GetTupleDelegateMap();
+  static scenix::SharedRef<scenix::ValueMap> GetDelegateMap();
+  static scenix::SharedRef<DelegateMap> GetTupleDelegateMap();
   static std::vector<std::string> GetDelegateKeys();
   static std::vector<DelegateKey> GetTupleDelegateKeys();
 
@@ -108,9 +108,9 @@ class AotObjectContainer {
   static std::vector<std::string> GetKeysInTypeMap();
   static std::vector<std::string> GetKeysInTypeAssemblyMap();
   static std::vector<std::string> GetKeysInTypeHashCodeMap();
-  static std::shared_ptr<TypeMap> GetTypeMap();
-  static std::shared_ptr<TypeMap> GetTypeAssemblyNameMap();
-  static std::shared_ptr<TypeMap> GetTypeHashCodeMap();
+  static scenix::SharedRef<TypeMap> GetTypeMap();
+  static scenix::SharedRef<TypeMap> GetTypeAssemblyNameMap();
+  static scenix::SharedRef<TypeMap> GetTypeHashCodeMap();
 
  private:
   template <class D, class... A>

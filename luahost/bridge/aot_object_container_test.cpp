@@ -64,7 +64,7 @@ class AotObjectContainerTest : public testing::Test {
   }
 
   scenix::LogRecorder log_;
-  const std::shared_ptr<Shop> shop_ = std::make_shared<Shop>();
+  const scenix::SharedRef<Shop> shop_ = std::make_shared<Shop>();
   const Value target_ = scenix::ToValue(shop_);
 };
 
@@ -188,7 +188,7 @@ TEST_F(AotObjectContainerTest, ScriptsCallAndAreCalled) {
   scenix::LuaEnv lua;
   log_.Take();
   lua.GetGlobals().Set("shop", shop_);
-  C::Register("count", ToValue(ArrayFunc([](const std::shared_ptr<scenix::ValueList>& list) {
+  C::Register("count", ToValue(ArrayFunc([](const scenix::SharedRef<scenix::ValueList>& list) {
                 return Value(static_cast<int32_t>(list->size()));
               })),
               false);

@@ -85,13 +85,13 @@ std::vector<std::string> AotObjectContainer::GetKeysInTypeHashCodeMap() {
   return KeysOf(*GetTypeHashCodeMap());
 }
 
-std::shared_ptr<TypeMap> AotObjectContainer::GetTypeMap() {
+scenix::SharedRef<TypeMap> AotObjectContainer::GetTypeMap() {
   return MethodAutoRegistrar::GetTypeMap();
 }
-std::shared_ptr<TypeMap> AotObjectContainer::GetTypeAssemblyNameMap() {
+scenix::SharedRef<TypeMap> AotObjectContainer::GetTypeAssemblyNameMap() {
   return MethodAutoRegistrar::GetTypeAssemblyNameMap();
 }
-std::shared_ptr<TypeMap> AotObjectContainer::GetTypeHashCodeMap() {
+scenix::SharedRef<TypeMap> AotObjectContainer::GetTypeHashCodeMap() {
   return MethodAutoRegistrar::GetTypeHashCodeMap();
 }
 

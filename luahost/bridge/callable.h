@@ -28,8 +28,8 @@ template <size_t N>
 using Action = typename detail::CallableOf<void, std::make_index_sequence<N>>::Type;
 template <size_t N>
 using Func = typename detail::CallableOf<scenix::Value, std::make_index_sequence<N>>::Type;
-using ArrayAction = scenix::Delegate<void(const std::shared_ptr<scenix::ValueList>& args)>;
-using ArrayFunc = scenix::Delegate<scenix::Value(const std::shared_ptr<scenix::ValueList>& args)>;
+using ArrayAction = scenix::Delegate<void(const scenix::SharedRef<scenix::ValueList>& args)>;
+using ArrayFunc = scenix::Delegate<scenix::Value(const scenix::SharedRef<scenix::ValueList>& args)>;
 
 constexpr size_t kMostArguments = 5;
 
@@ -66,7 +66,7 @@ template <class D, class... A>
 typename D::Result CallAs(const scenix::AnyDelegate& callable, const A&... arguments) {
   if (callable.Type() == &scenix::TypeOf<D>()) [[likely]]
     return (*static_cast<const D*>(callable.Get()))(arguments...);
-  const std::shared_ptr<const scenix::AnyDelegate> borrowed(std::shared_ptr<void>(), &callable);
+  const scenix::SharedRef<const scenix::AnyDelegate> borrowed(scenix::SharedRef<void>(), &callable);
   return scenix::FromValue<D>(scenix::Value(borrowed))(arguments...);
 }
 

@@ -37,7 +37,7 @@ class DynamicDataStructure {
 // Keeps records for their next user. Main thread.
 class DynamicDataPool {
  public:
-  using Record = std::shared_ptr<DynamicDataStructure>;
+  using Record = scenix::SharedRef<DynamicDataStructure>;
 
   static void PreAllocate(int32_t count);
   static Record Get();  // empty; the one that has waited longest, or a new one

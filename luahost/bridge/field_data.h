@@ -29,6 +29,6 @@ struct FieldData {
   bool bRemove = false;
 };
 
-using FieldList = std::vector<std::shared_ptr<FieldData>>;
+using FieldList = std::vector<scenix::SharedRef<FieldData>>;
 
 }  // namespace Wexel

@@ -142,15 +142,15 @@ void MethodAutoRegistrar::ClearAll() {
   _typeHashCode2Type->Clear();
 }
 
-std::shared_ptr<TypeMap> MethodAutoRegistrar::GetTypeAssemblyNameMap() {
+scenix::SharedRef<TypeMap> MethodAutoRegistrar::GetTypeAssemblyNameMap() {
   return _typeAssemblyName2Type;
 }
 
-std::shared_ptr<TypeMap> MethodAutoRegistrar::GetTypeMap() {
+scenix::SharedRef<TypeMap> MethodAutoRegistrar::GetTypeMap() {
   return _typeName2Type;
 }
 
-std::shared_ptr<TypeMap> MethodAutoRegistrar::GetTypeHashCodeMap() {
+scenix::SharedRef<TypeMap> MethodAutoRegistrar::GetTypeHashCodeMap() {
   return _typeHashCode2Type;
 }
 

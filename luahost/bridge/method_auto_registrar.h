@@ -38,9 +38,9 @@ class MethodAutoRegistrar {
   static void ClearAll();  // the maps
 
   // By "type,assembly", by "type", and by "type: hash code".
-  static std::shared_ptr<TypeMap> GetTypeAssemblyNameMap();
-  static std::shared_ptr<TypeMap> GetTypeMap();
-  static std::shared_ptr<TypeMap> GetTypeHashCodeMap();
+  static scenix::SharedRef<TypeMap> GetTypeAssemblyNameMap();
+  static scenix::SharedRef<TypeMap> GetTypeMap();
+  static scenix::SharedRef<TypeMap> GetTypeHashCodeMap();
 
   // Leave out methods that are marked so when all of a type are registered.
   static inline bool IsCheckRegisterFilter = false;

@@ -26,7 +26,7 @@ class MethodTarget {
  private:
   bool isObject_ = false;
   scenix::Ref<scenix::Object> object_;
-  std::shared_ptr<void> plain_;
+  scenix::SharedRef<void> plain_;
 };
 
 // A registered method as a value that the registry keeps and scripts hand on.

@@ -117,7 +117,7 @@ class ScriptConnector : public scenix::Component {
   std::string IdOf(std::string_view method) const;
 
   FieldList ListFieldData;  // without empty items
-  scenix::OrderedMap<std::string, std::shared_ptr<FieldData>> _dicFieldData;
+  scenix::OrderedMap<std::string, scenix::SharedRef<FieldData>> _dicFieldData;
   const scenix::Class* _logicType = nullptr;
   scenix::Value _logicObj;
   Action<0> _onEnableAction;

@@ -19,7 +19,7 @@ bool finishesAtOnce = false;
 
 class Logic {
  public:
-  static std::shared_ptr<Logic> CreateInstance(Ref<Wexel::ScriptConnector> connector) {
+  static scenix::SharedRef<Logic> CreateInstance(Ref<Wexel::ScriptConnector> connector) {
     calls.push_back("create " + connector->GetString("title"));
     return std::make_shared<Logic>();
   }
@@ -32,8 +32,8 @@ class Logic {
 
 class SlowLogic : public Logic {
  public:
-  static std::shared_ptr<Logic> CreateInstance(Ref<Wexel::ScriptConnector>,
-                                               const scenix::Delegate<void()>& finish) {
+  static scenix::SharedRef<Logic> CreateInstance(Ref<Wexel::ScriptConnector>,
+                                                 const scenix::Delegate<void()>& finish) {
     if (finishesAtOnce)
       finish();
     else

@@ -4,7 +4,6 @@
 
 #include "engine/base/error.h"
 #include "engine/base/format.h"
-#include "engine/object/given.h"
 #include "engine/object/register.h"
 
 namespace basetools {
@@ -17,19 +16,19 @@ class CBaseToolsLib final : public IBaseToolsLib,
   std::unique_ptr<IResScript2> CreateResScript(uint32_t dwStartID) const override {
     return std::make_unique<CResScript2>(dwStartID, m_dwKey);
   }
-  std::shared_ptr<DataCenterLite::IDataCenterLite> CreateDataCenter() const override;
+  scenix::SharedRef<DataCenterLite::IDataCenterLite> CreateDataCenter() const override;
 
  private:
   uint32_t m_dwKey;
 };
 
-std::shared_ptr<DataCenterLite::IDataCenterLite> CBaseToolsLib::CreateDataCenter() const {
+scenix::SharedRef<DataCenterLite::IDataCenterLite> CBaseToolsLib::CreateDataCenter() const {
   auto center = std::make_shared<DataCenterLite::CDataCenterLite>();
   center->Init(shared_from_this());
   return center;
 }
 
-std::shared_ptr<IBaseToolsLib> CBaseToolsExporter::CreateBaseToolsLib(uint32_t dwKey) {
+scenix::SharedRef<IBaseToolsLib> CBaseToolsExporter::CreateBaseToolsLib(uint32_t dwKey) {
   return std::make_shared<CBaseToolsLib>(dwKey);
 }
 
@@ -43,7 +42,7 @@ const auto kCBaseToolsExporter =
 
 namespace DataCenterLite {
 
-bool CDataCenterLite::Init(std::shared_ptr<const IBaseToolsLib> pBaseLib) {
+bool CDataCenterLite::Init(scenix::SharedRef<const IBaseToolsLib> pBaseLib) {
   m_pBaseLib = std::move(pBaseLib);
   return true;
 }
@@ -54,9 +53,9 @@ std::string CDataCenterLite::GetLastError() const {
 
 bool CDataCenterLite::OpenDataSet(const std::string& strDataSetFile,
                                   const std::string& strBinDataDirectory,
-                                  const std::shared_ptr<IExternalFileSystem>& pFileSystem) {
+                                  const scenix::SharedRef<IExternalFileSystem>& pFileSystem) {
   const auto files = pFileSystem ? pFileSystem : std::make_shared<CDefaultFileSystem>();
-  const auto script = scenix::Given(m_pBaseLib).CreateResScript(0);
+  const auto script = m_pBaseLib->CreateResScript(0);
   try {
     if (!script->LoadResScript(strDataSetFile, files)) return Fail(script->GetLastError());
     return Load(script->GetResObjectRoot(), strBinDataDirectory, files);
@@ -66,7 +65,7 @@ bool CDataCenterLite::OpenDataSet(const std::string& strDataSetFile,
 }
 
 bool CDataCenterLite::Load(const IResObject2& root, const std::string& strBinDataDirectory,
-                           const std::shared_ptr<IExternalFileSystem>& pFileSystem) {
+                           const scenix::SharedRef<IExternalFileSystem>& pFileSystem) {
   constexpr const char* kMissing = "数据集文件损坏, 找不到{0}结点";
   const IResObject2* files = root.GetSubObjectByName("FileInfo");
   if (files == nullptr) return Fail(scenix::Format(kMissing, "FileInfo"));

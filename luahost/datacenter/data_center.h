@@ -25,7 +25,7 @@ class IDataCenterLite {
   // a file system they are local files.
   virtual bool OpenDataSet(const std::string& strDataSetFile,
                            const std::string& strBinDataDirectory,
-                           const std::shared_ptr<IExternalFileSystem>& pFileSystem) = 0;
+                           const scenix::SharedRef<IExternalFileSystem>& pFileSystem) = 0;
   // Puts a file, or all of them for a negative identifier, into the table at `iTablePos` (see
   // export_data_to_lua.h). What was put there before a failure stays.
   virtual bool ExportDataToLua(ILuaInstance& pLuaInstance, int32_t iTablePos, int32_t iFileID) = 0;
@@ -38,33 +38,33 @@ class IBaseToolsLib {
   virtual ~IBaseToolsLib() = default;
   virtual std::unique_ptr<IResScript2> CreateResScript(uint32_t dwStartID) const = 0;
   // It keeps the library.
-  virtual std::shared_ptr<DataCenterLite::IDataCenterLite> CreateDataCenter() const = 0;
+  virtual scenix::SharedRef<DataCenterLite::IDataCenterLite> CreateDataCenter() const = 0;
 };
 
 class CBaseToolsExporter {
  public:
   // `dwKey` opens scrambled descriptions.
-  static std::shared_ptr<IBaseToolsLib> CreateBaseToolsLib(uint32_t dwKey);
+  static scenix::SharedRef<IBaseToolsLib> CreateBaseToolsLib(uint32_t dwKey);
 };
 
 namespace DataCenterLite {
 
 class CDataCenterLite final : public IDataCenterLite {
  public:
-  bool Init(std::shared_ptr<const IBaseToolsLib> pBaseLib);
+  bool Init(scenix::SharedRef<const IBaseToolsLib> pBaseLib);
 
   std::string GetLastError() const override;
   bool OpenDataSet(const std::string& strDataSetFile, const std::string& strBinDataDirectory,
-                   const std::shared_ptr<IExternalFileSystem>& pFileSystem) override;
+                   const scenix::SharedRef<IExternalFileSystem>& pFileSystem) override;
   bool ExportDataToLua(ILuaInstance& pLuaInstance, int32_t iTablePos, int32_t iFileID) override;
 
  private:
   bool Load(const IResObject2& root, const std::string& strBinDataDirectory,
-            const std::shared_ptr<IExternalFileSystem>& pFileSystem);
+            const scenix::SharedRef<IExternalFileSystem>& pFileSystem);
   bool ExportFile(CExportDataToLua& exporter, int32_t iFileID);
   bool Fail(std::string strError);
 
-  std::shared_ptr<const IBaseToolsLib> m_pBaseLib;
+  scenix::SharedRef<const IBaseToolsLib> m_pBaseLib;
   std::string m_strLastError;
   CFileManager m_pDataFileMgr;
   CStructElementMgr m_pStructMgr;

@@ -107,8 +107,8 @@ struct DataSet {
         .Call<std::string>();
   }
 
-  std::shared_ptr<MemoryFiles> files = std::make_shared<MemoryFiles>();
-  std::shared_ptr<DataCenterLite::IDataCenterLite> center;
+  scenix::SharedRef<MemoryFiles> files = std::make_shared<MemoryFiles>();
+  scenix::SharedRef<DataCenterLite::IDataCenterLite> center;
   LuaTable tables = DataCenter::env->NewTable();
 };
 

@@ -29,7 +29,7 @@ struct CDataChunk::Areas {
 };
 
 bool CDataChunk::Init(int32_t iFileID, const std::string& strDataFile,
-                      std::shared_ptr<IExternalFileSystem> pFileSystem, bool bLittleEndian,
+                      scenix::SharedRef<IExternalFileSystem> pFileSystem, bool bLittleEndian,
                       EN_STRING_ENCODING enCodePage) {
   if (!pFileSystem->IsFileExist(strDataFile)) {
     strLastError = scenix::Format("{0}文件不存在", strDataFile);

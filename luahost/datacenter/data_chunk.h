@@ -47,7 +47,7 @@ class CDataChunk {
   // Only looks whether the file is there. `enCodePage` is what the description says, so it can be
   // anything.
   bool Init(int32_t iFileID, const std::string& strDataFile,
-            std::shared_ptr<IExternalFileSystem> pFileSystem, bool bLittleEndian,
+            scenix::SharedRef<IExternalFileSystem> pFileSystem, bool bLittleEndian,
             EN_STRING_ENCODING enCodePage);
   bool LoadDataArea(IDataObjectCreator& pDataParser);
 
@@ -66,9 +66,9 @@ class CDataChunk {
 
   int32_t m_iFileID = 0;
   std::string m_strDataFile;
-  std::shared_ptr<IExternalFileSystem> m_pFileSystem;
+  scenix::SharedRef<IExternalFileSystem> m_pFileSystem;
   std::unique_ptr<CStreamReaderBase> m_pStreamReader;  // gives readers of the file's byte order
-  std::shared_ptr<const StringEncoding> m_pStringEncoding;
+  scenix::SharedRef<const StringEncoding> m_pStringEncoding;
   TDataTrunkHead m_stTrunkHead;
 };
 

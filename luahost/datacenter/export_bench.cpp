@@ -12,7 +12,7 @@ namespace {
 
 constexpr int32_t kRecords = 100'000;
 
-std::shared_ptr<MemoryFiles> MakeFiles() {
+scenix::SharedRef<MemoryFiles> MakeFiles() {
   DataFileWriter data;
   data.Records(48);
   std::string fields;

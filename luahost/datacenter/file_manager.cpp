@@ -28,7 +28,7 @@ TDataFileInfo ReadFileInfo(const IResObject2& node) {
 
 bool CFileManager::LoadFileList(const IResObject2* pFileInfoNode,
                                 const std::string& strBinDataDirectory,
-                                const std::shared_ptr<IExternalFileSystem>& pFileSystem) {
+                                const scenix::SharedRef<IExternalFileSystem>& pFileSystem) {
   if (pFileInfoNode == nullptr) {
     strLastError = "pFileInfoNode == null";
     return false;

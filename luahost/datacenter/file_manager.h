@@ -29,7 +29,7 @@ class CFileManager {
   // Every file must be there. False on failure, with the reason in strLastError. Throws Error for a
   // property that should be a number.
   bool LoadFileList(const IResObject2* pFileInfoNode, const std::string& strBinDataDirectory,
-                    const std::shared_ptr<IExternalFileSystem>& pFileSystem);
+                    const scenix::SharedRef<IExternalFileSystem>& pFileSystem);
 
   // Null for an identifier that no file has.
   CDataChunk* GetDataChunk(int32_t iFileID) const;

@@ -38,7 +38,7 @@ uint32_t DescriptionKey() {
   return key;
 }
 
-std::shared_ptr<GameSchemeMgr::DataCenter> CreateDataCenter() {
+scenix::SharedRef<GameSchemeMgr::DataCenter> CreateDataCenter() {
   auto& library = GameSchemeMgr::pToolsLib;
   if (library == nullptr) {
     library = basetools::CBaseToolsExporter::CreateBaseToolsLib(DescriptionKey());
@@ -47,7 +47,7 @@ std::shared_ptr<GameSchemeMgr::DataCenter> CreateDataCenter() {
 }
 
 // function(file, table): whether the file was copied into the table.
-int Export(lua_State* L, std::shared_ptr<GameSchemeMgr::DataCenter> GameSchemeMgr::*which,
+int Export(lua_State* L, scenix::SharedRef<GameSchemeMgr::DataCenter> GameSchemeMgr::*which,
            const char* failure) {
   bool isDone = false;
   const int arguments = lua_gettop(L);

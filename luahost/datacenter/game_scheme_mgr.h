@@ -50,15 +50,15 @@ class GameSchemeMgr : public scenix::Component {
 
   void Start() override;
 
-  static inline std::shared_ptr<basetools::IBaseToolsLib> pToolsLib;
+  static inline scenix::SharedRef<basetools::IBaseToolsLib> pToolsLib;
   static inline scenix::Ref<GameSchemeMgr> Instance;
   static constexpr char GameSchemeAssetBundleName[] = "gamescp";
   static constexpr char BattleSchemeAssetBundleName[] = "battlescp";
 
-  std::shared_ptr<DataCenter> GameSchemeDataCenter;
-  std::shared_ptr<AssetBundleFileSystem> gameSchemeFileSystem;
-  std::shared_ptr<DataCenter> langDataCenter;
-  std::shared_ptr<AssetBundleFileSystem> langFileSystem;
+  scenix::SharedRef<DataCenter> GameSchemeDataCenter;
+  scenix::SharedRef<AssetBundleFileSystem> gameSchemeFileSystem;
+  scenix::SharedRef<DataCenter> langDataCenter;
+  scenix::SharedRef<AssetBundleFileSystem> langFileSystem;
 };
 
 }  // namespace Druv::Script

@@ -83,7 +83,7 @@ const std::string& CResScript2::GetLastError() const {
 }
 
 bool CResScript2::LoadResScript(const std::string& strFileName,
-                                const std::shared_ptr<IExternalFileSystem>& pFileSystem) {
+                                const scenix::SharedRef<IExternalFileSystem>& pFileSystem) {
   CResScriptSerializer serializer(m_dwKey);
   const auto document = serializer.LoadFromFile(
       strFileName, pFileSystem ? pFileSystem : std::make_shared<CDefaultFileSystem>(), m_bEncrypt);

@@ -9,6 +9,7 @@
 #include <vector>
 
 #include "engine/base/ordered_map.h"
+#include "engine/object/shared_ref.h"
 #include "luahost/datacenter/external_file_system.h"
 #include "luahost/datacenter/res_script_serializer.h"
 
@@ -83,7 +84,7 @@ class IResScript2 {
   // False on failure; GetLastError says why. Without a file system the local files are read. Throws
   // Error for an identifier that is no number.
   virtual bool LoadResScript(const std::string& strFileName,
-                             const std::shared_ptr<IExternalFileSystem>& pFileSystem) = 0;
+                             const scenix::SharedRef<IExternalFileSystem>& pFileSystem) = 0;
   virtual const IResObject2& GetResObjectRoot() const = 0;
   virtual const std::string& GetLastError() const = 0;
 };
@@ -94,7 +95,7 @@ class CResScript2 final : public IResScript2 {
   CResScript2(uint32_t dwStartID, uint32_t dwKey);
 
   bool LoadResScript(const std::string& strFileName,
-                     const std::shared_ptr<IExternalFileSystem>& pFileSystem) override;
+                     const scenix::SharedRef<IExternalFileSystem>& pFileSystem) override;
   const CResObject2& GetResObjectRoot() const override;
   const std::string& GetLastError() const override;
 

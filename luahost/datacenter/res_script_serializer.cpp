@@ -57,7 +57,7 @@ std::unique_ptr<pugi::xml_document> CResScriptSerializer::Fail(std::string strEr
 }
 
 std::unique_ptr<pugi::xml_document> CResScriptSerializer::LoadFromFile(
-    const std::string& strFile, const std::shared_ptr<IExternalFileSystem>& pFileSystem,
+    const std::string& strFile, const scenix::SharedRef<IExternalFileSystem>& pFileSystem,
     bool& bNeedDecrypt) {
   if (pFileSystem == nullptr) return Fail("pFileSystem == null");
   const auto file = pFileSystem->ReadAllBytes(strFile);

@@ -5,6 +5,7 @@
 #include <pugixml.hpp>
 #include <string>
 
+#include "engine/object/shared_ref.h"
 #include "luahost/datacenter/external_file_system.h"
 
 namespace basetools {
@@ -18,7 +19,7 @@ class CResScriptSerializer {
 
   // Null on failure. `bNeedDecrypt` tells whether the file was scrambled.
   std::unique_ptr<pugi::xml_document> LoadFromFile(
-      const std::string& strFile, const std::shared_ptr<IExternalFileSystem>& pFileSystem,
+      const std::string& strFile, const scenix::SharedRef<IExternalFileSystem>& pFileSystem,
       bool& bNeedDecrypt);
   static ENCODE_MODE GetXmlEncoding(const pugi::xml_document& oSrcXml);
   const std::string& GetLastError() const { return m_strLastError; }

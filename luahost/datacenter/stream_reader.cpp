@@ -25,7 +25,8 @@ T Compose(const uint8_t* bytes) {
 }  // namespace
 
 void CStreamReaderBase::SetStream(std::span<const uint8_t> arrStream, uint64_t iStartPos,
-                                  uint64_t iLen, std::shared_ptr<const StringEncoding> pEncoding) {
+                                  uint64_t iLen,
+                                  scenix::SharedRef<const StringEncoding> pEncoding) {
   if (iStartPos > arrStream.size() || iLen > arrStream.size() - iStartPos) {
     throw EndOfStream();
   }

@@ -31,7 +31,7 @@ class CStreamReaderBase {
 
   // The bytes must outlive the reader. Throws Error when the part isn't within them.
   void SetStream(std::span<const uint8_t> arrStream, uint64_t iStartPos, uint64_t iLen,
-                 std::shared_ptr<const StringEncoding> pEncoding);
+                 scenix::SharedRef<const StringEncoding> pEncoding);
   void SetPosition(size_t iPos) { m_iCurrentPos = iPos; }
   size_t GetPosition() const { return m_iCurrentPos; }
   // Throws when fewer than `count` values of `size` bytes are left.
@@ -63,7 +63,7 @@ class CStreamReaderBase {
 
   std::span<const uint8_t> m_arrStream;
   size_t m_iCurrentPos = 0;
-  std::shared_ptr<const StringEncoding> m_pStringEncoding;
+  scenix::SharedRef<const StringEncoding> m_pStringEncoding;
 };
 
 class CStreamReader_LittleEndian final : public CStreamReaderBase {

@@ -3,7 +3,6 @@
 #include <vector>
 
 #include "engine/draw/shader.h"
-#include "engine/object/given.h"
 #include "engine/object/register.h"
 
 namespace MiniGame::Fog {
@@ -62,12 +61,12 @@ using AllFields =
 }  // namespace
 
 void EngineHeightFog::EnableFog(bool enable) {
-  Given(m_fogData)._FogEnabled = enable;
+  m_fogData->_FogEnabled = enable;
   PushField<&FogData::_FogEnabled>(*m_fogData);
 }
 
 void EngineHeightFog::Push(Ref<Camera>) const {
-  if (Given(m_fogData)._FogEnabled)
+  if (m_fogData->_FogEnabled)
     AllFields::Push(*m_fogData);
   else
     PushField<&FogData::_FogEnabled>(*m_fogData);

@@ -41,7 +41,7 @@ class EngineHeightFog : public scenix::Component {
  public:
   static inline scenix::Ref<EngineHeightFog> Instance;  // the one made last
 
-  std::shared_ptr<FogData> m_fogData = std::make_shared<FogData>();
+  scenix::SharedRef<FogData> m_fogData = std::make_shared<FogData>();
 
   void EnableFog(bool enable);  // told at once
 

@@ -3,7 +3,6 @@
 #include "engine/base/log.h"
 #include "engine/entity/entity_world.h"
 #include "engine/math/vectors.h"
-#include "engine/object/given.h"
 #include "engine/object/register.h"
 #include "engine/scene/scene_object.h"
 
@@ -22,14 +21,14 @@ Ref<T> At(const std::vector<Ref<T>>& assets, size_t index) {
 
 void SceneBatchRuntime::Awake() {
   if (!m_sceneBatchData) return Log::Error("SceneBatchData is null!");
-  const std::shared_ptr<EntityWorld> world = EntityWorld::GetDefault();
+  const SharedRef<EntityWorld> world = EntityWorld::GetDefault();
   if (world == nullptr) return Log::Error("there is no default entity world for the scene's batch");
   world_ = world;
   CreatePrototypeEntity();
 }
 
 void SceneBatchRuntime::CreatePrototypeEntity() {
-  EntityStore& store = Given(world_.lock()).GetStore();
+  EntityStore& store = SharedRef(world_.lock())->GetStore();
   m_prototypeEntity = store.Create(DrawnArchetype() | ArchetypeOf<Prefab, MaterialFloat4>());
 }
 
@@ -41,7 +40,7 @@ void SceneBatchRuntime::Start() {
 }
 
 void SceneBatchRuntime::InstantiateEntities() {
-  EntityStore& store = Given(world_.lock()).GetStore();
+  EntityStore& store = SharedRef(world_.lock())->GetStore();
   const SceneBatchData& data = *m_sceneBatchData;
   // What all have in common is copied with the prototype.
   using Lists = RenderMeshArray::Lists;

@@ -89,7 +89,7 @@ class SingleOutlineEffect : public scenix::Component, public scenix::RenderHooks
   std::array<MaterialRef, 3> outlineMaterials_;
   MaterialRef outlineEraseMaterial;
   std::vector<MaterialRef> materialBuffer;  // copies of those four with the textures of objects
-  std::shared_ptr<std::vector<scenix::Draw>> commandBuffer;
+  scenix::SharedRef<std::vector<scenix::Draw>> commandBuffer;
   bool RenderTheNextFrame = false;  // the buffer isn't empty
 };
 

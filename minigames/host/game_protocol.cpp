@@ -26,7 +26,7 @@ class TableGame final : public IFGame, ScriptTable {
 
 }  // namespace
 
-std::shared_ptr<IFGame> IFGame::From(const Value& value) {
+SharedRef<IFGame> IFGame::From(const Value& value) {
   if (const auto* object = value.As<Ref<Object>>()) {
     auto* game = dynamic_cast<IFGame*>(object->Get());
     if (game == nullptr) return nullptr;
@@ -34,7 +34,7 @@ std::shared_ptr<IFGame> IFGame::From(const Value& value) {
   }
   const auto* shared = value.As<SharedObject>();
   if (shared == nullptr) return nullptr;
-  if (shared->type->IsA(ClassOf<IFGame>())) return FromValue<std::shared_ptr<IFGame>>(value);
+  if (shared->type->IsA(ClassOf<IFGame>())) return FromValue<SharedRef<IFGame>>(value);
   if (shared->type != &ClassOf<LuaReference>()) return nullptr;
   return LuaReference(std::static_pointer_cast<LuaHeld>(shared->object))
       .As<std::shared_ptr<IFGame>>()

@@ -19,7 +19,7 @@ class IFGame {
   using Messager = scenix::Delegate<void(const std::string& eventName, const scenix::ValueList&)>;
 
   // The game that a value is: a plain object, a component or a table. Null when it is none.
-  static std::shared_ptr<IFGame> From(const scenix::Value& value);
+  static scenix::SharedRef<IFGame> From(const scenix::Value& value);
 
   virtual ~IFGame() = default;
   // The game sends "Finish" through `messager` when it is over.

@@ -65,8 +65,7 @@ const Class* MiniGameManager::MiniGameEnterCSharpType() {
   return type;
 }
 
-std::shared_ptr<IFGame> MiniGameManager::GetProperty(const Class* type,
-                                                     std::string_view propertyName) {
+SharedRef<IFGame> MiniGameManager::GetProperty(const Class* type, std::string_view propertyName) {
   for (; type != nullptr; type = type->GetBase()) {
     const FieldInfo* field = type->FindField(propertyName);
     if (field == nullptr || field->owner != type || !field->isStatic) continue;

@@ -21,7 +21,7 @@ class MiniGameManager : public scenix::Component {
   static inline std::string MiniGameEnterCSharp;
 
   std::string MiniGameEnterLua;
-  std::shared_ptr<zerk::IFGame> miniGameCtr;
+  scenix::SharedRef<zerk::IFGame> miniGameCtr;
   scenix::Delegate<void()> loadGameFinish;  // called at the host's end, however that comes
   int32_t levelId = 1;                      // of the next opening
 
@@ -30,8 +30,8 @@ class MiniGameManager : public scenix::Component {
   // Null when there is no such class.
   const scenix::Class* MiniGameEnterCSharpType();
   // The game in a static member of the class or of the nearest base that has one; else null.
-  std::shared_ptr<zerk::IFGame> GetProperty(const scenix::Class* type,
-                                            std::string_view propertyName);
+  scenix::SharedRef<zerk::IFGame> GetProperty(const scenix::Class* type,
+                                              std::string_view propertyName);
 
   void InitGame();
   void InitLoadMgr();

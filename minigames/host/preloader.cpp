@@ -10,7 +10,6 @@
 #include "engine/asset/asset_bundle.h"
 #include "engine/base/log.h"
 #include "engine/device/device.h"
-#include "engine/object/given.h"
 #include "engine/object/register.h"
 #include "engine/scene/scene_object.h"
 #include "engine/web/web_request.h"
@@ -108,7 +107,7 @@ bool MiniGameAssetBundleManager::IsABExist(const std::string& assetBundleName) c
 }
 
 std::string MiniGameAssetBundleManager::GetABPath(const std::string& assetBundleName) const {
-  return JoinUrl(AB_CDN_URL, Given(assetBundleManifest).GetABNameWitchHash(assetBundleName));
+  return JoinUrl(AB_CDN_URL, assetBundleManifest->GetABNameWitchHash(assetBundleName));
 }
 
 std::string MiniGameAssetBundleManager::GetAssetBundleRootPathExternal() {

@@ -28,11 +28,11 @@ struct AssetBundleRecord {
   int32_t refCount = 1;  // of callers and of dependants, along every path
   bool isWebAsset = false;
   std::vector<AssetBundleLoadCallBack> callFunList;
-  std::shared_ptr<scenix::BundleDownload> request;
+  scenix::SharedRef<scenix::BundleDownload> request;
   scenix::Ref<scenix::AssetBundle> ab;
   int32_t reDownloadCount = 0;
   int32_t dependLoadingCount = 0;
-  std::vector<std::shared_ptr<AssetBundleRecord>> depends;
+  std::vector<scenix::SharedRef<AssetBundleRecord>> depends;
   bool isBorrowed = false;  // an earlier play has left it loaded; it isn't this one's to end
 
   void Dispose();  // lets go of the download
@@ -48,7 +48,7 @@ struct AssetBundleRecord {
 // form of an MD5 digest must be the file's.
 class MiniGameAssetBundleManager : public scenix::Component {
  public:
-  using Record = std::shared_ptr<AssetBundleRecord>;
+  using Record = scenix::SharedRef<AssetBundleRecord>;
   using TextCallback = scenix::Delegate<void(const std::string&)>;
 
   static constexpr int32_t MAX_LOADING_COUNT = 10;
@@ -60,7 +60,7 @@ class MiniGameAssetBundleManager : public scenix::Component {
 
   std::string CDN_URL;  // to be set before its object is active
   std::string AB_CDN_URL;
-  std::shared_ptr<MiniGameManifest> assetBundleManifest;  // null until it is there
+  scenix::SharedRef<MiniGameManifest> assetBundleManifest;  // null until it is there
 
   // Each load is paired with one Unload. A loaded bundle is given inside the call, and so is the
   // answer for a name that the manifest lacks, whose record is null.

@@ -296,7 +296,7 @@ struct NativeGame : zerk::IFGame {
   void Close() override { calls += "Close "; }
 };
 struct BaseEntry {
-  static std::shared_ptr<zerk::IFGame> Instance() { return std::make_shared<NativeGame>(); }
+  static SharedRef<zerk::IFGame> Instance() { return std::make_shared<NativeGame>(); }
 };
 struct NativeEntry : BaseEntry {
   static int Instance() { return 0; }

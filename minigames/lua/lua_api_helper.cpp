@@ -6,7 +6,6 @@
 #include "engine/draw/renderer.h"
 #include "engine/math/rotation.h"
 #include "engine/math/vectors.h"
-#include "engine/object/given.h"
 #include "engine/object/register.h"
 #include "engine/physics/bodies.h"
 #include "engine/physics/navigation.h"
@@ -163,13 +162,13 @@ LuaApiHelper::Block LuaApiHelper::GetRenderProertyBlock() {
 
 void LuaApiHelper::SetRenderPropertiesFloat(Ref<Renderer> render, const Block& block,
                                             ShaderProperty propertie, float value) {
-  Given(block).SetFloat(propertie, value);
+  block->SetFloat(propertie, value);
   render->SetPropertyBlock(*block);
 }
 
 void LuaApiHelper::SetRenderPropertiesColor(Ref<Renderer> render, const Block& block,
                                             ShaderProperty propertie, const Color& value) {
-  Given(block).SetColor(propertie, value);
+  block->SetColor(propertie, value);
   render->SetPropertyBlock(*block);
 }
 
@@ -203,8 +202,8 @@ void LuaApiHelper::CreateLinearKnockback(Place target, float force, float durati
   Tween::Move(target, end, duration)->SetEase(Ease::OutQuad);
 }
 
-std::shared_ptr<AsyncCopy> LuaApiHelper::InstantiateAsync(Ref<Object> original, Place parent,
-                                                          bool instantiateInWorldSpace) {
+SharedRef<AsyncCopy> LuaApiHelper::InstantiateAsync(Ref<Object> original, Place parent,
+                                                    bool instantiateInWorldSpace) {
   auto operation = AsyncCopy::Start(original, parent, instantiateInWorldSpace);
   operation->completed.Add([](Ref<Object> copy) {
     if (!copy || !copy->GetName().ends_with(kCopyMark)) return;

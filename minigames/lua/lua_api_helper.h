@@ -28,7 +28,7 @@ enum class Space { World, Self };
 class LuaApiHelper {
  public:
   using Place = scenix::Ref<scenix::Transform>;
-  using Block = std::shared_ptr<scenix::PropertyBlock>;
+  using Block = scenix::SharedRef<scenix::PropertyBlock>;
 
   static void GetTransformForwardXYZ(Place trans, float& x, float& y, float& z);
   static void GetTransformPositionXYZ(Place trans, float& x, float& y, float& z);
@@ -89,9 +89,9 @@ class LuaApiHelper {
   static void CreateLinearKnockback(Place target, float force, float duration, float dirX,
                                     float dirY, float dirZ);
   // The copy is named as one of Instantiate is.
-  static std::shared_ptr<scenix::AsyncCopy> InstantiateAsync(scenix::Ref<scenix::Object> original,
-                                                             Place parent,
-                                                             bool instantiateInWorldSpace);
+  static scenix::SharedRef<scenix::AsyncCopy> InstantiateAsync(scenix::Ref<scenix::Object> original,
+                                                               Place parent,
+                                                               bool instantiateInWorldSpace);
 };
 
 }  // namespace LuaVmUtil

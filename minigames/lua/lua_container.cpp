@@ -25,7 +25,7 @@ class TableObject final : public ILuaGameObject, ScriptTable {
 
 }  // namespace
 
-void LuaContainer::BindLuaGameObject(const std::shared_ptr<ILuaGameObject>& object) {
+void LuaContainer::BindLuaGameObject(const SharedRef<ILuaGameObject>& object) {
   luaGameObject = object;
 }
 

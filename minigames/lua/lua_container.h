@@ -23,9 +23,9 @@ class ILuaGameObject {
 // environment has ended.
 class LuaContainer : public scenix::Component {
  public:
-  std::shared_ptr<ILuaGameObject> luaGameObject;
+  scenix::SharedRef<ILuaGameObject> luaGameObject;
 
-  void BindLuaGameObject(const std::shared_ptr<ILuaGameObject>& object);
+  void BindLuaGameObject(const scenix::SharedRef<ILuaGameObject>& object);
 
   void OnEnable() override;
   void OnDisable() override;

@@ -15,20 +15,20 @@ LuaEnv* LuaEnvHandle::GetMain() try { return LuaEnvironment::LuaEnv(); } catch (
   return nullptr;
 }
 
-std::shared_ptr<LuaEnvHandle> LuaEnvHandle::Main() {
+SharedRef<LuaEnvHandle> LuaEnvHandle::Main() {
   static std::weak_ptr<LuaEnvHandle> known;  // so that scripts can compare handles
   LuaEnv* environment = GetMain();
   if (environment == nullptr) return nullptr;
-  std::shared_ptr<LuaEnvHandle> handle = known.lock();
+  SharedRef<LuaEnvHandle> handle = known.lock();
   if (Of(handle) != environment) known = handle = std::make_shared<LuaEnvHandle>(*environment);
   return handle;
 }
 
-LuaEnv* LuaEnvHandle::Of(const std::shared_ptr<LuaEnvHandle>& handle) noexcept {
+LuaEnv* LuaEnvHandle::Of(const SharedRef<LuaEnvHandle>& handle) noexcept {
   return handle == nullptr ? nullptr : handle->globals_.GetEnvironment();
 }
 
-std::optional<ValueList> LuaVmHelp::Call(const std::shared_ptr<LuaEnvHandle>& luaEnv,
+std::optional<ValueList> LuaVmHelp::Call(const SharedRef<LuaEnvHandle>& luaEnv,
                                          const std::string& funcName, const ValueList& data) {
   LuaEnv* environment = LuaEnvHandle::Of(luaEnv);
   if (environment == nullptr) {

@@ -15,11 +15,11 @@ class LuaEnvHandle {
   explicit LuaEnvHandle(scenix::LuaEnv& environment);
 
   // Both are null when the main environment can't be had any more.
-  static std::shared_ptr<LuaEnvHandle> Main();
+  static scenix::SharedRef<LuaEnvHandle> Main();
   static scenix::LuaEnv* GetMain();
 
   // Null without a handle, and after the environment's end.
-  static scenix::LuaEnv* Of(const std::shared_ptr<LuaEnvHandle>& handle) noexcept;
+  static scenix::LuaEnv* Of(const scenix::SharedRef<LuaEnvHandle>& handle) noexcept;
 
  private:
   scenix::LuaTable globals_;
@@ -30,7 +30,7 @@ class LuaVmHelp {
   // Calls a global function of any environment by its dotted path, and gives all its results.
   // Nothing, after a log line, without an environment. Throws LuaError when there is no such
   // function.
-  static std::optional<scenix::ValueList> Call(const std::shared_ptr<LuaEnvHandle>& luaEnv,
+  static std::optional<scenix::ValueList> Call(const scenix::SharedRef<LuaEnvHandle>& luaEnv,
                                                const std::string& funcName,
                                                const scenix::ValueList& data);
 };

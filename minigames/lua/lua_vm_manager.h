@@ -17,7 +17,7 @@ namespace zerk::MiniGameBase {
 // Errors of scripts are logged. Main thread.
 class LuaVmManager : public BehvSingleton<LuaVmManager> {
  public:
-  using Handle = std::shared_ptr<Druv::Script::LuaEnvHandle>;
+  using Handle = scenix::SharedRef<Druv::Script::LuaEnvHandle>;
 
   std::string commonMainScriptName = "zerk_common_game_ctrl";
 

@@ -67,7 +67,7 @@ void Net::Connect(const std::string& ip, int32_t port, CONNECT_TYPE type,
   ReConnect(m_IP, m_Port);
 }
 
-std::shared_ptr<Base::ISocketClient> Net::MakeClient(CONNECT_TYPE type) const {
+scenix::SharedRef<Base::ISocketClient> Net::MakeClient(CONNECT_TYPE type) const {
   if (type == CONNECT_TYPE::Connect_Type_Web) return std::make_shared<Base::WebSocketClient>();
   if (TCP_UNPACK_TYPE == ENUM_UNPACK_STRATEGY::INVALID_LENGTH) {
     return std::make_shared<Base::TCPSocketClientNew>();

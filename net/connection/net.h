@@ -87,7 +87,7 @@ class Net : public scenix::Component, public Base::ISocketSink {
  private:
   friend struct NetMembers;
 
-  std::shared_ptr<Base::ISocketClient> MakeClient(CONNECT_TYPE type) const;
+  scenix::SharedRef<Base::ISocketClient> MakeClient(CONNECT_TYPE type) const;
   void RetireClient();
   void CloseOneRetiredClient();
   void SetResult(ConnectErrorCode code);
@@ -113,15 +113,15 @@ class Net : public scenix::Component, public Base::ISocketSink {
 
   std::string m_IP = "127.0.0.1";
   int32_t m_Port = 0;
-  std::shared_ptr<Base::ISocketClient> m_CurrentSocketClient;
-  std::vector<std::shared_ptr<Base::ISocketClient>> m_SocketList;  // retired, to be closed
+  scenix::SharedRef<Base::ISocketClient> m_CurrentSocketClient;
+  std::vector<scenix::SharedRef<Base::ISocketClient>> m_SocketList;  // retired, to be closed
   ConnectCallback m_LuaConnectCallback;
   bool wantsResults_ = false;  // between Connect and Disconnect
   MessageFunction m_MessageFunc;
 
   SpareNodes m_oSendRecycle{MAX_CACHE_SIZE};
   Inbox m_oRecieveQueue;
-  const std::shared_ptr<Base::IMemPool> m_oRecieveMemPool;
+  const scenix::SharedRef<Base::IMemPool> m_oRecieveMemPool;
 
   // Guards changes of what follows, so that a client that is being retired can't leave a result.
   std::mutex resultMutex_;

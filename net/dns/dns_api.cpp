@@ -76,7 +76,7 @@ void KelvoScenixDNSApi::Resolve(const std::string& hostName, const DNSResolveCal
   resolver->GetIPUrl(callback, this);
 }
 
-std::shared_ptr<DNSServiceManager> KelvoScenixDNSApi::GetDNSServiceManager(
+scenix::SharedRef<DNSServiceManager> KelvoScenixDNSApi::GetDNSServiceManager(
     const std::string& hostName) {
   if (hostName.empty()) return nullptr;
   auto& resolver = resolvers_[hostName];
@@ -117,7 +117,7 @@ std::string KelvoScenixDNSApi::ReplaceHostWithIP(const std::string& url, const s
   return host.empty() ? url : scenix::Replace(url, host, ip);
 }
 
-void KelvoScenixDNSApi::Initialize(const std::shared_ptr<KelvoScenixDNSConfig>& config) {
+void KelvoScenixDNSApi::Initialize(const scenix::SharedRef<KelvoScenixDNSConfig>& config) {
   if (!config) return Logger::LogError("[KelvoScenixDNSApi] Initialize failed: config is null");
   config_ = config;
   const DNSServices& services = config->GetDnsServices();

@@ -30,7 +30,7 @@ class KelvoScenixDNSApi : public scenix::Component {
   void ResolveURL(const std::string& url, const DNSResolveCallback& callback);
   void ResolveHostName(const std::string& hostName, const DNSResolveCallback& callback);
 
-  std::shared_ptr<DNSServiceManager> GetDNSServiceManager(const std::string& hostName);
+  scenix::SharedRef<DNSServiceManager> GetDNSServiceManager(const std::string& hostName);
   MaybeText GetCachedIP(const std::string& hostName) const;  // however old it is
   void ClearDNSCache(const std::string& hostName);
   void ClearAllDNSCache();
@@ -42,7 +42,7 @@ class KelvoScenixDNSApi : public scenix::Component {
   static std::string ReplaceHostWithIP(const std::string& url, const std::string& ip);
 
   // --- Sending, which needs Initialize. A `timeout` below 1 s is the configuration's.
-  void Initialize(const std::shared_ptr<KelvoScenixDNSConfig>& config);
+  void Initialize(const scenix::SharedRef<KelvoScenixDNSConfig>& config);
   bool IsInitialized() const noexcept { return config_ != nullptr; }
   DNSStrategy GetCurrentStrategy() const;
   void SetStrategy(DNSStrategy strategy);
@@ -62,8 +62,8 @@ class KelvoScenixDNSApi : public scenix::Component {
   static inline scenix::Ref<KelvoScenixDNSApi> instance_;
   static inline DNSServices enabledServices_;  // none: resolving is off
 
-  std::unordered_map<std::string, std::shared_ptr<DNSServiceManager>> resolvers_;
-  std::shared_ptr<KelvoScenixDNSConfig> config_;
+  std::unordered_map<std::string, scenix::SharedRef<DNSServiceManager>> resolvers_;
+  scenix::SharedRef<KelvoScenixDNSConfig> config_;
   KelvoDNSStrategyExecutor executor_{*this};
 };
 

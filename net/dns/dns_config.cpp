@@ -7,12 +7,12 @@ namespace Kelvo::Network::DNS {
 using enum KelvoDNSService;
 using enum DNSStrategy;
 
-const std::shared_ptr<KelvoScenixDNSConfig>& KelvoScenixDNSConfig::Instance() {
-  static const auto instance = std::make_shared<KelvoScenixDNSConfig>();
+const scenix::SharedRef<KelvoScenixDNSConfig>& KelvoScenixDNSConfig::Instance() {
+  static const scenix::SharedRef instance = std::make_shared<KelvoScenixDNSConfig>();
   return instance;
 }
 
-const std::shared_ptr<KelvoScenixDNSConfig>& KelvoScenixDNSConfig::GetProductionConfig() {
+const scenix::SharedRef<KelvoScenixDNSConfig>& KelvoScenixDNSConfig::GetProductionConfig() {
   Instance()->Configure(DNSOnFailure, {CLOUD_ALI, CLOUD_ALI_BACKUP, CLOUD_FLARE, CLOUD_GOOGLE},
                         kDefaultTimeout, 1, KelvoDNSLogger::LogLevel::Info);
   return Instance();

@@ -4,6 +4,7 @@
 #include <memory>
 #include <vector>
 
+#include "engine/object/shared_ref.h"
 #include "net/dns/dns_logger.h"
 
 namespace Kelvo::Network::DNS {
@@ -23,9 +24,9 @@ class KelvoScenixDNSConfig {
  public:
   static constexpr int32_t kDefaultTimeout = 30;
 
-  static const std::shared_ptr<KelvoScenixDNSConfig>& Instance();
+  static const scenix::SharedRef<KelvoScenixDNSConfig>& Instance();
   // The shared one, after it was set to the values that the game ships with.
-  static const std::shared_ptr<KelvoScenixDNSConfig>& GetProductionConfig();
+  static const scenix::SharedRef<KelvoScenixDNSConfig>& GetProductionConfig();
 
   void Configure(DNSStrategy strategy, const DNSServices& dnsServices, int32_t defaultTimeout,
                  int32_t maxRetryCount, KelvoDNSLogger::LogLevel logLevel);

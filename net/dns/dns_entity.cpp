@@ -20,7 +20,7 @@ std::string DNSEntity::ToString() const {
 }
 
 DNSResolveCallback PendingAnswer::MakeCallback() {
-  return [self = shared_from_this()](bool success, const std::shared_ptr<DNSEntity>& dnsEntity,
+  return [self = shared_from_this()](bool success, const scenix::SharedRef<DNSEntity>& dnsEntity,
                                      const MaybeText& errorMsg) {
     self->isThere = true;
     if (success) self->entity = dnsEntity;

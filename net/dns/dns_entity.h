@@ -6,6 +6,7 @@
 #include <vector>
 
 #include "engine/base/delegate.h"
+#include "engine/object/shared_ref.h"
 #include "net/texts.h"
 
 namespace Kelvo::Network::DNS {
@@ -27,12 +28,12 @@ struct DNSEntity {
 };
 
 using DNSResolveCallback = scenix::Delegate<void(
-    bool success, const std::shared_ptr<DNSEntity>& dnsEntity, const MaybeText& errorMsg)>;
+    bool success, const scenix::SharedRef<DNSEntity>& dnsEntity, const MaybeText& errorMsg)>;
 
 // An answer that a routine waits for. It may come after the routine has given up.
 struct PendingAnswer : std::enable_shared_from_this<PendingAnswer> {
   bool isThere = false;
-  std::shared_ptr<DNSEntity> entity;  // null after a failure
+  scenix::SharedRef<DNSEntity> entity;  // null after a failure
   MaybeText error;
 
   DNSResolveCallback MakeCallback();

@@ -35,8 +35,8 @@ struct DNSResolver::Question {
 
 DNSResolver::DNSResolver() : _logLevel(Preferences::GetInt(kLogLevelKey)) {}
 
-const std::shared_ptr<DNSResolver>& DNSResolver::Instance() {
-  static std::shared_ptr<DNSResolver> instance;
+const scenix::SharedRef<DNSResolver>& DNSResolver::Instance() {
+  static scenix::SharedRef<DNSResolver> instance;
   if (!instance) {
     instance.reset(new DNSResolver);
     StaticVariableCleanupManager::RegisterCleanupTarget(instance);
@@ -102,7 +102,7 @@ scenix::Routine DNSResolver::Resolve(Question question, float timeout, Answer ca
     Log(level, question.LineWithSubject(what + why));
   };
   const dns::DNSResolveCallback onAnswer =
-      [this, question, ip, fail](bool ok, const std::shared_ptr<dns::DNSEntity>& entity,
+      [this, question, ip, fail](bool ok, const scenix::SharedRef<dns::DNSEntity>& entity,
                                  const MaybeText& error) {
         if (!ok || !entity) return fail(1, "解析失败: ", error.value_or(""));
         *ip = entity->Ip;
@@ -139,8 +139,8 @@ void DNSResolver::PreResolveURL(const std::string& url) {
   const std::string host = ExtractHostName(url).value_or("");
   if (host.empty()) return;
   Kit::Instance()->ResolveHostName(
-      host,
-      [this, host](bool ok, const std::shared_ptr<dns::DNSEntity>& entity, const MaybeText& error) {
+      host, [this, host](bool ok, const scenix::SharedRef<dns::DNSEntity>& entity,
+                         const MaybeText& error) {
         if (ok && entity) return Log(2, "[DNSResolver] 预解析成功: " + host + " -> " + entity->Ip);
         Log(1, "[DNSResolver] 预解析失败: " + error.value_or("") + ", Host: " + host);
       });

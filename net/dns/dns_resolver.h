@@ -23,7 +23,7 @@ class DNSResolver : public IStaticCleanup {
   static constexpr std::string_view DNS_ERROR_INVALID_URL = "Invalid";
 
   // At first use it is switched on when the stored switch holds 1. A restart switches it off.
-  static const std::shared_ptr<DNSResolver>& Instance();
+  static const scenix::SharedRef<DNSResolver>& Instance();
 
   // Answers whether it is on afterwards.
   bool EnableDNSService(bool enable, const std::vector<std::string>& preResolveURLs = {});

@@ -23,7 +23,7 @@ constexpr int32_t kExchangeSeconds = 10;
 constexpr int32_t kAddressRecord = 1;
 constexpr size_t kLoggedCharacters = 500;
 
-void Tell(const DNSResolveCallback& waiter, const std::shared_ptr<DNSEntity>& entity,
+void Tell(const DNSResolveCallback& waiter, const scenix::SharedRef<DNSEntity>& entity,
           const MaybeText& error) {
   try {
     waiter(entity != nullptr, entity, error);
@@ -89,14 +89,14 @@ void DNSServiceManager::RequestDNSService(scenix::Ref<scenix::Component> runner)
   }
 }
 
-scenix::Routine DNSServiceManager::AskServices(std::shared_ptr<DNSServiceManager> self) {
+scenix::Routine DNSServiceManager::AskServices(scenix::SharedRef<DNSServiceManager> self) {
   if (self->host_.empty()) co_return self->OnFailureCallback("Invalid DNS URL or hostname");
   for (size_t i = 0; i < self->services_.size(); ++i) {
     const std::string service = GetDNSUrl(self->services_[i]);
     const std::string query = service + self->host_;
     Logger::Log(Format("[DNSServiceManager] Requesting DNS: {0} (Service index: {1})", query, i));
 
-    std::shared_ptr<DNSEntity> entity;
+    scenix::SharedRef<DNSEntity> entity;
     const Druv::Base::ScopedCallback<DNSHttpClient::DNSRequestCallback> read(
         [&](bool success, const MaybeText& body, const MaybeText& error) {
           if (!success) return void(RefuseAnswer("DNS request failed: " + error.value_or("")));
@@ -112,7 +112,7 @@ scenix::Routine DNSServiceManager::AskServices(std::shared_ptr<DNSServiceManager
   self->OnFailureCallback("All DNS services failed");
 }
 
-void DNSServiceManager::Keep(const std::shared_ptr<DNSEntity>& entity) {
+void DNSServiceManager::Keep(const scenix::SharedRef<DNSEntity>& entity) {
   cached_ = entity;
   cachedAt_ = UnixMilliseconds();
   lifetime_ = DEFAULT_CACHE_TTL_MS;
@@ -123,7 +123,7 @@ void DNSServiceManager::Keep(const std::shared_ptr<DNSEntity>& entity) {
       Format("[DNSServiceManager] Cache TTL set to {0}s (original: {1}s)", seconds, entity->TTL));
 }
 
-void DNSServiceManager::OnSuccessCallback(const std::shared_ptr<DNSEntity>& entity) {
+void DNSServiceManager::OnSuccessCallback(const scenix::SharedRef<DNSEntity>& entity) {
   askingOn_ = nullptr;
   for (const auto& waiter : std::exchange(waiters_, {})) Tell(waiter, entity, std::nullopt);
 }
@@ -133,7 +133,7 @@ void DNSServiceManager::OnFailureCallback(const std::string& error) {
   for (const auto& waiter : std::exchange(waiters_, {})) Tell(waiter, nullptr, error);
 }
 
-std::shared_ptr<DNSEntity> DNSServiceManager::ParseDNSResponse(
+scenix::SharedRef<DNSEntity> DNSServiceManager::ParseDNSResponse(
     const std::string& jsonData, const std::string& dnsServiceUrl) const {
   if (jsonData.empty()) return RefuseAnswer("Empty DNS response data for " + host_);
   constexpr std::string_view kByteOrderMark = "\uFEFF";

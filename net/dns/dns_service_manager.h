@@ -31,8 +31,8 @@ class DNSServiceManager : public std::enable_shared_from_this<DNSServiceManager>
   int64_t GetRemainingTTLSeconds() const;
 
   // Null, with the reason logged, when the text holds no usable address.
-  std::shared_ptr<DNSEntity> ParseDNSResponse(const std::string& jsonData,
-                                              const std::string& dnsServiceUrl) const;
+  scenix::SharedRef<DNSEntity> ParseDNSResponse(const std::string& jsonData,
+                                                const std::string& dnsServiceUrl) const;
   static bool IsValidPublicIPv4(const std::string& ip);
   // The query without the host name. The game configuration may name another server for a service:
   // "DOH_CLOUD_FLARE": "192.0.2.1:8443".
@@ -41,14 +41,14 @@ class DNSServiceManager : public std::enable_shared_from_this<DNSServiceManager>
  private:
   static const bool kSteps;
 
-  static scenix::Routine AskServices(std::shared_ptr<DNSServiceManager> self);
-  void Keep(const std::shared_ptr<DNSEntity>& entity);
-  void OnSuccessCallback(const std::shared_ptr<DNSEntity>& entity);
+  static scenix::Routine AskServices(scenix::SharedRef<DNSServiceManager> self);
+  void Keep(const scenix::SharedRef<DNSEntity>& entity);
+  void OnSuccessCallback(const scenix::SharedRef<DNSEntity>& entity);
   void OnFailureCallback(const std::string& error);
 
   const std::string host_;
   const DNSServices services_;
-  std::shared_ptr<DNSEntity> cached_;
+  scenix::SharedRef<DNSEntity> cached_;
   int64_t cachedAt_ = 0;  // milliseconds since 1970
   int64_t lifetime_ = DEFAULT_CACHE_TTL_MS;
   std::vector<DNSResolveCallback> waiters_;

@@ -17,7 +17,7 @@ using Proxy = KelvoScenixProxyApi;
 
 namespace {
 
-using Attempt = std::shared_ptr<scenix::WebRequest>;
+using Attempt = scenix::SharedRef<scenix::WebRequest>;
 
 SCENIX_REPLACEABLE bool IsError(const Attempt& attempt) {
   return attempt->GetResult() == scenix::WebResult::ConnectionError;
@@ -177,7 +177,7 @@ void KelvoScenixProxyApi::Awake() {
   Druv::BecomeInstanceOrEnd(_instance, *this);
 }
 
-void KelvoScenixProxyApi::Initialize(std::shared_ptr<KelvoScenixDNSConfig> config) {
+void KelvoScenixProxyApi::Initialize(scenix::SharedRef<KelvoScenixDNSConfig> config) {
   if (_config) return Logger::LogWarning("[KelvoScenixProxyApi] Already initialized");
   _config = config ? std::move(config) : KelvoScenixDNSConfig::GetProductionConfig();
   Logger::CurrentLevel = _config->GetLogLevel();

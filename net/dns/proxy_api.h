@@ -31,7 +31,7 @@ class KelvoScenixProxyApi : public scenix::Component {
   static scenix::Ref<KelvoScenixProxyApi> Instance();
 
   // Once. Null stands for the production configuration. Requests before it fail inside their call.
-  void Initialize(std::shared_ptr<KelvoScenixDNSConfig> config);
+  void Initialize(scenix::SharedRef<KelvoScenixDNSConfig> config);
 
   // Strategy, and time-out when that is below 1, are those of the shared configuration.
   void Get(const std::string& url, const HttpRequestCallback& callback, int32_t timeout = -1);
@@ -53,7 +53,7 @@ class KelvoScenixProxyApi : public scenix::Component {
   bool CheckInitialized(const HttpRequestCallback& callback) const;
 
   static inline scenix::Ref<KelvoScenixProxyApi> _instance;
-  std::shared_ptr<KelvoScenixDNSConfig> _config;  // null before Initialize
+  scenix::SharedRef<KelvoScenixDNSConfig> _config;  // null before Initialize
 };
 
 }  // namespace Kelvo::Network::DNS

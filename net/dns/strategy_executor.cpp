@@ -24,7 +24,7 @@ constexpr char kTag[] = "StrategyExecutor";
 constexpr float kRetryPauseSeconds = 0.5f;
 
 SCENIX_REPLACEABLE std::optional<TextMap> GetResponseHeadersSafe(
-    const std::shared_ptr<scenix::WebRequest>& sent) {
+    const scenix::SharedRef<scenix::WebRequest>& sent) {
   if (sent->GetHeaders().empty()) return std::nullopt;
   TextMap headers;
   for (const auto& [name, value] : sent->GetHeaders()) headers.Set(name, value);
@@ -34,7 +34,7 @@ SCENIX_REPLACEABLE std::optional<TextMap> GetResponseHeadersSafe(
 // With an `originalHost` the URL holds an address, and the certificate is checked against the name.
 SCENIX_REPLACEABLE Routine SendHttpRequest(const Request& request, std::string url,
                                            std::string originalHost,
-                                           std::shared_ptr<HttpResult> result) {
+                                           scenix::SharedRef<HttpResult> result) {
   scenix::WebRequestOptions options = {.url = std::move(url), .timeoutSeconds = request.timeout};
   if (!request.method.empty()) options.method = scenix::ToUpper(request.method);
   if (options.method != "GET") options.body = request.body;
@@ -74,7 +74,7 @@ constexpr Wording kNameFirst = {"DNS fallback - trying IP [{0}/{1}]: {2} (Host: 
 
 // Until one of them answers. `result` is that of the last attempt.
 Routine TryAddresses(const Request& request, std::string host, std::vector<std::string> addresses,
-                     const Wording& wording, std::shared_ptr<HttpResult> result) {
+                     const Wording& wording, scenix::SharedRef<HttpResult> result) {
   for (size_t i = 0; i < addresses.size(); ++i) {
     const std::string& address = addresses[i];
     const std::string url = KelvoScenixDNSApi::ReplaceHostWithIP(request.url, address);

@@ -12,7 +12,6 @@
 #include "engine/frame/dispatcher.h"
 #include "engine/frame/time.h"
 #include "engine/object/enum_name.h"
-#include "engine/object/given.h"
 #include "engine/object/register.h"
 #include "engine/web/download_limit.h"
 #include "luahost/datacenter/string_encoding.h"
@@ -60,7 +59,7 @@ std::string CCallbackResponse::error() const {
   return _error;
 }
 
-std::shared_ptr<IRequest> CCallbackResponse::GetRequest() const {
+scenix::SharedRef<IRequest> CCallbackResponse::GetRequest() const {
   std::lock_guard lock(mutex_);
   return pRequest.lock();
 }
@@ -104,7 +103,7 @@ EMHTTP_METHOD CCallbackResponse::GetCurrentHttpMethod() {
   return cMethod;
 }
 
-void CCallbackResponse::Init(const std::vector<std::shared_ptr<IRequest>>& args) {
+void CCallbackResponse::Init(const std::vector<scenix::SharedRef<IRequest>>& args) {
   {
     std::lock_guard lock(mutex_);
     if (isServing_ && !pRequest.expired()) {
@@ -179,12 +178,11 @@ void CCallbackResponse::CompleteTask() {
 }
 
 // `callback` belongs to the main thread, so it is only looked at there.
-void CCallbackResponse::OnCallback(const std::shared_ptr<CCallbackResponse>& cCallback,
+void CCallbackResponse::OnCallback(const scenix::SharedRef<CCallbackResponse>& cCallback,
                                    bool success) {
   if (scenix::Dispatcher::IsMainThread() && !callback) return;
-  scenix::Dispatcher::Post([self = shared_from_this(), cCallback, success] {
-    self->CallOwner(scenix::Given(cCallback), success);
-  });
+  scenix::Dispatcher::Post(
+      [self = shared_from_this(), cCallback, success] { self->CallOwner(*cCallback, success); });
 }
 
 void CCallbackResponse::CallOwner(const CCallbackResponse& named, bool success) {

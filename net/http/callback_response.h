@@ -18,7 +18,7 @@ class CCallbackResponse : public HTTP_Response_Handler,
                           public std::enable_shared_from_this<CCallbackResponse> {
  public:
   using Callback =
-      scenix::Delegate<void(const std::shared_ptr<CCallbackResponse>& handler, bool success)>;
+      scenix::Delegate<void(const scenix::SharedRef<CCallbackResponse>& handler, bool success)>;
 
   EMHTTP_METHOD cMethod = EMHTTP_METHOD::EMHTTP_METHOD_WWW;
   Callback callback;
@@ -31,12 +31,12 @@ class CCallbackResponse : public HTTP_Response_Handler,
   std::string text();               // decoded at first use, by the answer's character set
   std::string error() const;        // "code|reason"; empty: none
   double timeSinceStartup() const;  // the request's age in seconds
-  std::shared_ptr<IRequest> GetRequest() const;  // while it runs
+  scenix::SharedRef<IRequest> GetRequest() const;  // while it runs
 
   virtual std::string GetText();
   std::string GetTextEncoder() const;  // the name of an encoding that the platform knows
   std::string ToString();
-  void OnCallback(const std::shared_ptr<CCallbackResponse>& cCallback, bool success);
+  void OnCallback(const scenix::SharedRef<CCallbackResponse>& cCallback, bool success);
 
   void OnResponse(const scenix::Bytes& pContent, uint32_t dwLen, const std::string& url) override;
   void OnError(uint32_t dwError, const std::string& err, const std::string& url) override;
@@ -47,7 +47,7 @@ class CCallbackResponse : public HTTP_Response_Handler,
   std::string GetDesc() override;
   void ReceiveDownloadLength(int64_t total, const std::string& contentType,
                              const std::string& url) override;
-  void Init(const std::vector<std::shared_ptr<IRequest>>& args) override;
+  void Init(const std::vector<scenix::SharedRef<IRequest>>& args) override;
   void CompleteTask() override;
 
   void CleanupStaticVariables() override;

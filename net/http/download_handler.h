@@ -6,6 +6,7 @@
 
 #include "engine/base/bytes.h"
 #include "engine/base/event.h"
+#include "engine/object/shared_ref.h"
 
 namespace Druv::Base {
 
@@ -23,8 +24,8 @@ class ScenixWebDownloadHandler : public std::enable_shared_from_this<ScenixWebDo
 
   scenix::Event<> CompleteEvent;
   scenix::Event<int32_t> ReceiveDownloadLengthEvent;
-  scenix::Event<const std::shared_ptr<ScenixWebDownloadHandler>&,
-                const std::shared_ptr<ScenixWebRequestReceiveArgs>&>
+  scenix::Event<const scenix::SharedRef<ScenixWebDownloadHandler>&,
+                const scenix::SharedRef<ScenixWebRequestReceiveArgs>&>
       ReceiveDataEvent;
 
   // False stops the download.
@@ -37,7 +38,7 @@ class ScenixWebDownloadHandler : public std::enable_shared_from_this<ScenixWebDo
 
  private:
   scenix::Bytes buffer_;
-  std::shared_ptr<ScenixWebRequestReceiveArgs> arguments_ =
+  scenix::SharedRef<ScenixWebRequestReceiveArgs> arguments_ =
       std::make_shared<ScenixWebRequestReceiveArgs>();
 };
 

@@ -22,7 +22,7 @@ bool Refuse(const std::string& line) {
 }  // namespace
 
 // A new executor asks for the facade in turn, so the instance is there before it is obtained.
-std::shared_ptr<CHttp> CHttp::Instance() {
+scenix::SharedRef<CHttp> CHttp::Instance() {
   if (_instance == nullptr) {
     StaticVariableCleanupManager::RegisterCleanupTarget(Singleton::Instance());
     _instance->Create(RunableTaskExecutor::instance());
@@ -43,7 +43,7 @@ void CHttp::Release() {
 }
 
 bool CHttp::Request(EMHTTP_METHOD requestType, const std::string& szUrl,
-                    const std::shared_ptr<HTTP_Response_Handler>& pHandler, int32_t timeout,
+                    const scenix::SharedRef<HTTP_Response_Handler>& pHandler, int32_t timeout,
                     const std::string& hostName) {
   if (requestType < EMHTTP_METHOD_WWW || requestType >= EMHTTP_MAX) {
     return Refuse("CHttp Request failed! UnKnow requestType.");
@@ -51,7 +51,7 @@ bool CHttp::Request(EMHTTP_METHOD requestType, const std::string& szUrl,
   if (szUrl.empty()) return Refuse("CHttp Request failed! Incorrect szUrl.");
   if (!pHandler) return Refuse("CHttp Request failed! pHandler== null.");
 
-  const std::shared_ptr<IRequest> backend = MakeBackend(requestType);
+  const scenix::SharedRef<IRequest> backend = MakeBackend(requestType);
   pHandler->Init({backend});
   std::string reason = "the backend refused it";
   try {
@@ -64,7 +64,7 @@ bool CHttp::Request(EMHTTP_METHOD requestType, const std::string& szUrl,
   return Refuse("pRequest.Request Fail : szUrl=" + szUrl);
 }
 
-std::shared_ptr<IRequest> CHttp::MakeBackend(EMHTTP_METHOD requestType) {
+scenix::SharedRef<IRequest> CHttp::MakeBackend(EMHTTP_METHOD requestType) {
   if (requestType == EMHTTP_METHOD_HTTPWEB) return std::make_shared<CHTTPWebRequest>();
   if (!executor_ || executor_->IsMarkedDestroyed()) Create(RunableTaskExecutor::instance());
   if (requestType == EMHTTP_METHOD_WWW) return std::make_shared<CWWWRequest>(executor_);
@@ -73,7 +73,7 @@ std::shared_ptr<IRequest> CHttp::MakeBackend(EMHTTP_METHOD requestType) {
 }
 
 void CHttp::CleanupStaticVariables() {
-  const std::shared_ptr<CHttp> ending = std::move(_instance);
+  const scenix::SharedRef<CHttp> ending = std::move(_instance);
   Release();
 }
 

@@ -17,7 +17,7 @@ namespace Druv::Base {
 //   CHttp::Instance()->Request(EMHTTP_METHOD::EMHTTP_METHOD_WWW, url, response, -1, "");
 class CHttp : public Singleton<CHttp>, public IStaticCleanup {
  public:
-  static std::shared_ptr<CHttp> Instance();
+  static scenix::SharedRef<CHttp> Instance();
 
   bool Create(scenix::Ref<RunableTaskExecutor> executor);
   void Release();
@@ -25,7 +25,7 @@ class CHttp : public Singleton<CHttp>, public IStaticCleanup {
   // False for a bad argument, and then the handler hears nothing; or when the backend can't begin,
   // and then the handler ends as a failed request.
   bool Request(EMHTTP_METHOD requestType, const std::string& szUrl,
-               const std::shared_ptr<HTTP_Response_Handler>& pHandler, int32_t timeout,
+               const scenix::SharedRef<HTTP_Response_Handler>& pHandler, int32_t timeout,
                const std::string& hostName);
 
   void CleanupStaticVariables() override;
@@ -33,7 +33,7 @@ class CHttp : public Singleton<CHttp>, public IStaticCleanup {
   std::string GetCleanupTargetName() override;
 
  private:
-  std::shared_ptr<IRequest> MakeBackend(EMHTTP_METHOD requestType);
+  scenix::SharedRef<IRequest> MakeBackend(EMHTTP_METHOD requestType);
 
   scenix::Ref<RunableTaskExecutor> executor_;
 };

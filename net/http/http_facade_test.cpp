@@ -17,8 +17,8 @@ using testing::StartsWith;
 
 class HttpFacade : public NetworkTest {
  protected:
-  std::shared_ptr<CCallbackResponse> Begin(EMHTTP_METHOD method, const std::string& url,
-                                           int timeout = -1, const std::string& host = "") {
+  scenix::SharedRef<CCallbackResponse> Begin(EMHTTP_METHOD method, const std::string& url,
+                                             int timeout = -1, const std::string& host = "") {
     const auto response = std::make_shared<CCallbackResponse>();
     response->cMethod = method;
     response->url = url;

@@ -6,6 +6,7 @@
 #include <vector>
 
 #include "engine/base/bytes.h"
+#include "engine/object/shared_ref.h"
 
 namespace Druv::Base {
 
@@ -32,7 +33,7 @@ class IRequest {
   // False when it couldn't begin. `timeout` in seconds, below 0 the backend's own; a `hostName`
   // goes out as the "Host" line.
   virtual bool Request(EMHTTP_METHOD requestType, const std::string& strFileUrl,
-                       const std::shared_ptr<HTTP_Response_Handler>& handler, int32_t timeout,
+                       const scenix::SharedRef<HTTP_Response_Handler>& handler, int32_t timeout,
                        const std::string& hostName) = 0;
   // Completes the handler, once, and ignores what still arrives.
   virtual void Release() = 0;
@@ -58,7 +59,7 @@ class HTTP_Response_Handler {
   virtual std::string GetDesc() = 0;  // one line for logs
   virtual void ReceiveDownloadLength(int64_t m_totalByteLength, const std::string& contentType,
                                      const std::string& url) = 0;
-  virtual void Init(const std::vector<std::shared_ptr<IRequest>>& args) = 0;  // the backend
+  virtual void Init(const std::vector<scenix::SharedRef<IRequest>>& args) = 0;  // the backend
   virtual void CompleteTask() = 0;
 };
 

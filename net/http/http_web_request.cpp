@@ -30,7 +30,7 @@ std::string DescribeStatus(int64_t status) {
 }  // namespace
 
 bool CHTTPWebRequest::Request(EMHTTP_METHOD, const std::string& strFileUrl,
-                              const std::shared_ptr<HTTP_Response_Handler>& handler,
+                              const scenix::SharedRef<HTTP_Response_Handler>& handler,
                               int32_t timeout, const std::string& hostName) {
   if (!m_strFileUrl.empty()) throw scenix::Error("a request is sent twice: " + m_strFileUrl);
   m_strFileUrl = strFileUrl;
@@ -142,7 +142,7 @@ void CHTTPWebRequest::Release() {
 }
 
 // The worker may be inside the handler, waiting for the script that calls this.
-std::shared_ptr<HTTP_Response_Handler> CHTTPWebRequest::TakeHandler() {
+scenix::SharedRef<HTTP_Response_Handler> CHTTPWebRequest::TakeHandler() {
   const scenix::ScriptLock::Pause pause;
   std::lock_guard lock(mutex_);
   return std::move(m_pHandler);

@@ -25,13 +25,13 @@ class CHTTPWebRequest : public IRequest, public std::enable_shared_from_this<CHT
   static constexpr int32_t REQUESTTIMEOUT = 30000;  // milliseconds
 
   bool Request(EMHTTP_METHOD requestType, const std::string& strFileUrl,
-               const std::shared_ptr<HTTP_Response_Handler>& handler, int32_t timeout,
+               const scenix::SharedRef<HTTP_Response_Handler>& handler, int32_t timeout,
                const std::string& hostName) override;
   void Release() override;
   float GetProgress() override;
 
  private:
-  std::shared_ptr<HTTP_Response_Handler> TakeHandler();
+  scenix::SharedRef<HTTP_Response_Handler> TakeHandler();
 
   // On the worker.
   void Run(int32_t timeout);
@@ -47,7 +47,7 @@ class CHTTPWebRequest : public IRequest, public std::enable_shared_from_this<CHT
   std::string m_strFileUrl;  // these two don't change once the worker runs
   std::string m_hostName;
   std::recursive_mutex mutex_;  // held while the handler is called, so that Release comes after
-  std::shared_ptr<HTTP_Response_Handler> m_pHandler;
+  scenix::SharedRef<HTTP_Response_Handler> m_pHandler;
   std::stop_source released_;
   std::atomic<int64_t> m_totalByteLength = 0;
   std::atomic<int64_t> m_downloadedLenth = 0;

@@ -59,7 +59,7 @@ StreamingRequest::StreamingRequest(const Kind& kind, scenix::Ref<RunableTaskExec
     : kind_(kind), m_pExecutor(executor) {}
 
 bool StreamingRequest::Request(EMHTTP_METHOD, const std::string& strFileUrl,
-                               const std::shared_ptr<HTTP_Response_Handler>& handler,
+                               const scenix::SharedRef<HTTP_Response_Handler>& handler,
                                int32_t timeout, const std::string& hostName) {
   const auto self = shared_from_this();
   m_strFileUrl = strFileUrl;
@@ -122,8 +122,8 @@ void StreamingRequest::ReceiveDownloadLength(int32_t length) {
 
 void StreamingRequest::ReceiveComplete() {}  // the routine finds the end by itself
 
-void StreamingRequest::ReceiveByteData(const std::shared_ptr<ScenixWebDownloadHandler>&,
-                                       const std::shared_ptr<ScenixWebRequestReceiveArgs>& args) {
+void StreamingRequest::ReceiveByteData(const scenix::SharedRef<ScenixWebDownloadHandler>&,
+                                       const scenix::SharedRef<ScenixWebRequestReceiveArgs>& args) {
   if (!args) return Log::Error("CScenixWebRequest receiveArgs == null! url:{0}", m_strFileUrl);
   m_downloadedLenth += args->length;
   if (!args->data.empty()) m_nTimer = Ticks();

@@ -21,7 +21,7 @@ class StreamingRequest : public IRequest,
                          public std::enable_shared_from_this<StreamingRequest> {
  public:
   bool Request(EMHTTP_METHOD requestType, const std::string& strFileUrl,
-               const std::shared_ptr<HTTP_Response_Handler>& handler, int32_t timeout,
+               const scenix::SharedRef<HTTP_Response_Handler>& handler, int32_t timeout,
                const std::string& hostName) override;
   void Release() override;
   float GetProgress() override;
@@ -29,8 +29,8 @@ class StreamingRequest : public IRequest,
 
   void ReceiveComplete();
   void ReceiveDownloadLength(int32_t length);
-  void ReceiveByteData(const std::shared_ptr<ScenixWebDownloadHandler>& sender,
-                       const std::shared_ptr<ScenixWebRequestReceiveArgs>& args);
+  void ReceiveByteData(const scenix::SharedRef<ScenixWebDownloadHandler>& sender,
+                       const scenix::SharedRef<ScenixWebRequestReceiveArgs>& args);
 
  protected:
   struct Kind;
@@ -51,9 +51,9 @@ class StreamingRequest : public IRequest,
   uint32_t m_nTimer = 0;  // tick count of the last activity
   int64_t m_nTimeoutMiliSec = 0;
   std::string m_strFileUrl;
-  std::shared_ptr<scenix::WebRequest> m_pWebRequest;
-  std::shared_ptr<ScenixWebDownloadHandler> m_pDownloadHandler;
-  std::shared_ptr<HTTP_Response_Handler> m_pHandler;
+  scenix::SharedRef<scenix::WebRequest> m_pWebRequest;
+  scenix::SharedRef<ScenixWebDownloadHandler> m_pDownloadHandler;
+  scenix::SharedRef<HTTP_Response_Handler> m_pHandler;
   scenix::Ref<RunableTaskExecutor> m_pExecutor;
 };
 

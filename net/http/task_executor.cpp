@@ -5,7 +5,6 @@
 #include "core/logging/string_ex.h"
 #include "engine/base/log.h"
 #include "engine/frame/time.h"
-#include "engine/object/given.h"
 #include "engine/object/register.h"
 #include "engine/scene/scene_object.h"
 #include "net/http/http_facade.h"
@@ -53,8 +52,8 @@ void RunableTaskExecutor::OnDestroy() {
   DropTasks();
 }
 
-void RunableTaskExecutor::AddTask(const std::shared_ptr<IRunnableTask>& task) {
-  ieContainer.push_back(std::make_shared<Running>(task, scenix::Given(task).OnExcute()));
+void RunableTaskExecutor::AddTask(const scenix::SharedRef<IRunnableTask>& task) {
+  ieContainer.push_back(std::make_shared<Running>(task, task->OnExcute()));
 }
 
 void RunableTaskExecutor::SetMaxConcurrent(int32_t v) {
@@ -68,7 +67,7 @@ void RunableTaskExecutor::Update() {
   const int64_t steps = std::min<int64_t>(mConcurrentCount, std::ssize(ieContainer));
   for (int64_t i = 0; i < steps && !ieContainer.empty(); ++i) {
     if (curNode == ieContainer.end()) curNode = ieContainer.begin();
-    const std::shared_ptr<Running> running = *curNode;
+    const scenix::SharedRef<Running> running = *curNode;
     const bool goesOn = GoesOn(running->routine);
     if (curNode == ieContainer.end()) return;  // the step has dropped all tasks
     curNode = goesOn ? std::next(curNode) : ieContainer.erase(curNode);

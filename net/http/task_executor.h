@@ -19,7 +19,7 @@ class IRunnableTask {
 class IRunnableTaskExecutor {
  public:
   virtual ~IRunnableTaskExecutor() = default;
-  virtual void AddTask(const std::shared_ptr<IRunnableTask>& task) = 0;  // held until it ends
+  virtual void AddTask(const scenix::SharedRef<IRunnableTask>& task) = 0;  // held until it ends
   virtual void SetMaxConcurrent(int32_t v) = 0;
 };
 
@@ -32,7 +32,7 @@ class RunableTaskExecutor : public scenix::Component,
   static scenix::Ref<RunableTaskExecutor> instance();
   static void Initialize();
 
-  void AddTask(const std::shared_ptr<IRunnableTask>& task) override;
+  void AddTask(const scenix::SharedRef<IRunnableTask>& task) override;
   void SetMaxConcurrent(int32_t v) override;
 
   void Awake() override;
@@ -45,10 +45,10 @@ class RunableTaskExecutor : public scenix::Component,
 
  private:
   struct Running {
-    std::shared_ptr<IRunnableTask> task;
+    scenix::SharedRef<IRunnableTask> task;
     scenix::Routine routine;
   };
-  using Tasks = std::list<std::shared_ptr<Running>>;
+  using Tasks = std::list<scenix::SharedRef<Running>>;
   static constexpr int32_t kFirstConcurrentCount = 10;
 
   void DropTasks();

@@ -6,7 +6,6 @@
 #include "core/runtime/scoped_callback.h"
 #include "engine/base/guard.h"
 #include "engine/frame/time.h"
-#include "engine/object/given.h"
 #include "engine/object/register.h"
 #include "net/dns/dns_resolver.h"
 #include "net/http/http_facade.h"
@@ -66,7 +65,7 @@ scenix::Routine VeziDiva::SendBatches(int32_t run) {
 }
 
 void VeziDiva::Send(const Response& request) {
-  const CCallbackResponse& wanted = scenix::Given(request);
+  const CCallbackResponse& wanted = *request;
   if (DNSResolver::Instance()->IsEnabled()) {
     RunableTaskExecutor::instance()->StartRoutine(SendWithDNS(request));
   } else {
@@ -76,7 +75,7 @@ void VeziDiva::Send(const Response& request) {
 
 scenix::Routine VeziDiva::SendWithDNS(Response request) {
   const auto self = shared_from_this();
-  const std::string originalUrl = scenix::Given(request).url;
+  const std::string originalUrl = request->url;
   const std::string originalHost = DNSResolver::ExtractHostName(originalUrl).value_or("");
   const Druv::Base::ScopedCallback<DNSResolver::Answer> aim(
       [&](bool ok, const Druv::MaybeText& ip) {

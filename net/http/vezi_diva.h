@@ -23,14 +23,14 @@ class VeziDiva : public Druv::Base::IRunnableTask,
                  public Druv::Base::IStaticCleanup,
                  public std::enable_shared_from_this<VeziDiva> {
  public:
-  using Response = std::shared_ptr<Druv::Base::CCallbackResponse>;
+  using Response = scenix::SharedRef<Druv::Base::CCallbackResponse>;
   using Responses = scenix::OrderedMap<std::string, Response>;
 
   int32_t timeout = -1;  // seconds for each request; below 0 the backends' own
   float dnsTimeout = 0.5f;
   bool finish = true;
   // Called once; it is kept when it starts the fetch again.
-  scenix::Delegate<void(const std::shared_ptr<VeziDiva>& fetch)> callback;
+  scenix::Delegate<void(const scenix::SharedRef<VeziDiva>& fetch)> callback;
   // When set, judges each answer until the fetch has finished. One that it doesn't accept counts as
   // failed: its request is sent again with the next batch.
   std::function<bool(const Response& answer)> accept;

@@ -90,7 +90,7 @@ TEST_F(Fetches, AnAnswerThatIsNotAcceptedIsAskedForAgain) {
   int judged = 0;
   int told = 0;
   fetch->accept = [&](const global::VeziDiva::Response&) { return ++judged == 3; };
-  fetch->callback = [&](const std::shared_ptr<global::VeziDiva>&) { ++told; };
+  fetch->callback = [&](const scenix::SharedRef<global::VeziDiva>&) { ++told; };
   fetch->SetUrls("a", {good.Url("/")});
   fetch->Start();
   ASSERT_TRUE(RunUntil([&] { return judged == 2; }));

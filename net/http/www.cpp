@@ -43,9 +43,9 @@ WWW::WWW(const std::string& url, const std::string& name, const std::string& has
           scenix::BundleDownload::Send({MakeGet(url, kBundleTimeout, hostName), name, hash, crc})) {
 }
 
-std::shared_ptr<WWW> WWW::LoadFromCacheOrDownload(const std::string& url,
-                                                  const CachedAssetBundle& cachedBundle,
-                                                  uint32_t crc) {
+scenix::SharedRef<WWW> WWW::LoadFromCacheOrDownload(const std::string& url,
+                                                    const CachedAssetBundle& cachedBundle,
+                                                    uint32_t crc) {
   return std::make_shared<WWW>(url, cachedBundle.name, cachedBundle.hash, crc);
 }
 
@@ -116,7 +116,7 @@ MaybeText WWW::error() const {
   return scenix::Format("{0} {1}", status, GetStatusCodeName(status));
 }
 
-std::shared_ptr<HeaderMap> WWW::responseHeaders() {
+scenix::SharedRef<HeaderMap> WWW::responseHeaders() {
   if (_responseHeaders) return _responseHeaders;
   auto headers = std::make_shared<HeaderMap>();
   if (!IsDone() || !Exchange() || Exchange()->GetHeaders().empty()) return headers;
@@ -189,7 +189,7 @@ std::optional<std::vector<std::string>> WWW::FlattenedHeadersFrom(
   return flat;
 }
 
-std::shared_ptr<HeaderMap> WWW::ParseHTTPHeaderString(const MaybeText& input) {
+scenix::SharedRef<HeaderMap> WWW::ParseHTTPHeaderString(const MaybeText& input) {
   if (!input) throw scenix::Error("input was null to ParseHTTPHeaderString");
   auto headers = std::make_shared<HeaderMap>();
   bool isFirst = true;

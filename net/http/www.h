@@ -43,9 +43,9 @@ class WWW : public scenix::AsyncOperation {
   // A bundle, through the engine's cache.
   WWW(const std::string& url, const std::string& name, const std::string& hash, uint32_t crc,
       const std::string& hostName = {});
-  static std::shared_ptr<WWW> LoadFromCacheOrDownload(const std::string& url,
-                                                      const CachedAssetBundle& cachedBundle,
-                                                      uint32_t crc);
+  static scenix::SharedRef<WWW> LoadFromCacheOrDownload(const std::string& url,
+                                                        const CachedAssetBundle& cachedBundle,
+                                                        uint32_t crc);
   void Dispose();
 
   bool IsDone() const override;
@@ -59,7 +59,7 @@ class WWW : public scenix::AsyncOperation {
   void CheckTimeOut();
 
   MaybeText error() const;
-  std::shared_ptr<HeaderMap> responseHeaders();      // with the first line as "STATUS"
+  scenix::SharedRef<HeaderMap> responseHeaders();    // with the first line as "STATUS"
   MaybeText GetHeader(std::string_view name) const;  // in any letter case
   const scenix::Bytes& bytes();
   std::string text();
@@ -74,7 +74,7 @@ class WWW : public scenix::AsyncOperation {
   static std::optional<std::vector<std::string>> FlattenedHeadersFrom(
       const std::optional<TextMap>& headers);
   // Names in upper case; the values of a repeated one joined by ",".
-  static std::shared_ptr<HeaderMap> ParseHTTPHeaderString(const MaybeText& input);
+  static scenix::SharedRef<HeaderMap> ParseHTTPHeaderString(const MaybeText& input);
 
   int32_t threadPriority = 0;  // has no effect
   float lastProcess = 0;
@@ -85,10 +85,10 @@ class WWW : public scenix::AsyncOperation {
   bool IsNetworkError() const;
 
   std::string url_;  // as it was given: the request may have a name in place of its address
-  std::shared_ptr<scenix::WebRequest> _uwr;
-  std::shared_ptr<scenix::BundleDownload> bundleDownload_;  // in its place
+  scenix::SharedRef<scenix::WebRequest> _uwr;
+  scenix::SharedRef<scenix::BundleDownload> bundleDownload_;  // in its place
   scenix::Ref<scenix::AssetBundle> _assetBundle;
-  std::shared_ptr<HeaderMap> _responseHeaders;
+  scenix::SharedRef<HeaderMap> _responseHeaders;
 };
 
 // The check that every request of the client makes of its server, for certificates that scripts

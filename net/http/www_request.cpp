@@ -10,7 +10,7 @@ CWWWRequest::CWWWRequest(scenix::Ref<RunableTaskExecutor> executor)
     : m_CoroutinePoolExcutor(executor) {}
 
 bool CWWWRequest::Request(EMHTTP_METHOD, const std::string& strFileUrl,
-                          const std::shared_ptr<HTTP_Response_Handler>& handler, int32_t timeout,
+                          const scenix::SharedRef<HTTP_Response_Handler>& handler, int32_t timeout,
                           const std::string& hostName) {
   if (timeout > 0) m_timeout = timeout;
   m_hostName = hostName;

@@ -19,7 +19,7 @@ class CWWWRequest : public IRunnableTask,
   explicit CWWWRequest(scenix::Ref<RunableTaskExecutor> executor);
 
   bool Request(EMHTTP_METHOD requestType, const std::string& strFileUrl,
-               const std::shared_ptr<HTTP_Response_Handler>& handler, int32_t timeout,
+               const scenix::SharedRef<HTTP_Response_Handler>& handler, int32_t timeout,
                const std::string& hostName) override;
   void Release() override;
   float GetProgress() override;
@@ -30,8 +30,8 @@ class CWWWRequest : public IRunnableTask,
 
   std::string m_strFileUrl;
   std::string m_hostName;
-  std::shared_ptr<HTTP_Response_Handler> m_pHandler;
-  std::shared_ptr<WWW> m_pWww;
+  scenix::SharedRef<HTTP_Response_Handler> m_pHandler;
+  scenix::SharedRef<WWW> m_pWww;
   scenix::Ref<RunableTaskExecutor> m_CoroutinePoolExcutor;
   int32_t m_timeout = 5;
 };

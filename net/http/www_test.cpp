@@ -13,7 +13,7 @@ using testing::HasSubstr;
 
 class Www : public NetworkTest {
  protected:
-  std::shared_ptr<WWW> Fetch(const Answer& answer) {
+  scenix::SharedRef<WWW> Fetch(const Answer& answer) {
     const scenix::TestServer server([&](const Request&) { return answer; });
     const auto www = std::make_shared<WWW>(server.Url("/"), 30);
     EXPECT_TRUE(RunUntil([&] { return www->IsDone(); }));

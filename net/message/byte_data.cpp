@@ -16,7 +16,7 @@ namespace {
 using Queue = NodeQueue<ByteData>;
 const auto kData = scenix::Register<ByteData>().Field<&ByteData::data>().Field<&ByteData::nLen>();
 const auto kByteDataNode = scenix::Register<Node<ByteData>>("Druv.Base.ByteDataNode")
-                               .Constructor<std::shared_ptr<ByteData>>()
+                               .Constructor<scenix::SharedRef<ByteData>>()
                                .Field<&Node<ByteData>::item>("item");
 const auto kQueue = scenix::Register<Queue>("Druv.Base.ByteDataQueue")
                         .NoHotfix()

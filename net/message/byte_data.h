@@ -20,11 +20,11 @@ struct ByteData {
 
 // Buffers and messages travel in queue nodes. A node belongs to whoever has it.
 template <class T>
-using Node = QueueNode<std::shared_ptr<T>>;
+using Node = QueueNode<scenix::SharedRef<T>>;
 template <class T>
 using NodePtr = std::unique_ptr<Node<T>>;
 template <class T>
-using NodeQueue = ThreadQueue<std::shared_ptr<T>>;
+using NodeQueue = ThreadQueue<scenix::SharedRef<T>>;
 
 template <class T>
 NodePtr<T> MakeNode() {
@@ -53,7 +53,7 @@ struct scenix::ValueCast<Druv::Base::NodePtr<T>> {
     return node ? ToValue(std::make_shared<Node>(node->item)) : Value();
   }
   static Druv::Base::NodePtr<T> From(const Value& value) {
-    const auto node = FromValue<std::shared_ptr<Node>>(value);
+    const auto node = FromValue<scenix::SharedRef<Node>>(value);
     return node && node->item ? std::make_unique<Node>(node->item) : nullptr;
   }
 };

@@ -28,7 +28,7 @@ class Messages : public NetworkTest {
     return messages;
   }
 
-  const std::shared_ptr<IMemPool> pool = std::make_shared<MemPool>();
+  const scenix::SharedRef<IMemPool> pool = std::make_shared<MemPool>();
 };
 
 TEST_F(Messages, ABufferIsOfTheFirstGreaterSize) {

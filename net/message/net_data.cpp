@@ -2,7 +2,6 @@
 
 #include "engine/base/byte_stream.h"
 #include "engine/base/log.h"
-#include "engine/object/given.h"
 #include "engine/object/register.h"
 
 namespace Druv::Base {
@@ -63,7 +62,7 @@ const scenix::Bytes& NetData::Push(uint32_t v, int32_t count, scenix::InOut<int3
 }
 
 void NetData::ParseData(const scenix::Bytes& data, int32_t len, int32_t offset,
-                        const std::shared_ptr<IMemPool>& pool) {
+                        const scenix::SharedRef<IMemPool>& pool) {
   if (len < kPlainHeadSize) {
     throw scenix::Error(scenix::Format("a message of {0} bytes is shorter than its header", len));
   }
@@ -81,7 +80,7 @@ void NetData::ParseData(const scenix::Bytes& data, int32_t len, int32_t offset,
   } else if (m_keyAction < MAX_ACTION_MODULE_MSG) {
     WarnOfAction("the message ends before its sid", m_keyModule, m_keyAction);
   }
-  if (!CanTakeBody(Data, bodySize)) Data = scenix::Given(pool).Aloc(bodySize);
+  if (!CanTakeBody(Data, bodySize)) Data = pool->Aloc(bodySize);
   CopyInto(Data->item->data, 0, parser.Raw(bodySize));
   Data->item->nLen = bodySize;
 }
@@ -91,7 +90,7 @@ void NetData::WarnOfAction(const std::string& failure, uint16_t keyModule, uint3
                        failure, keyModule, keyAction);
 }
 
-void NetData::Release(const std::shared_ptr<IMemPool>&) {}
+void NetData::Release(const scenix::SharedRef<IMemPool>&) {}
 
 std::span<const uint8_t> NetData::GetBytes() const {
   return Data ? PartOf(Data->item->data, 0, Data->item->nLen) : std::span<const uint8_t>();
@@ -131,7 +130,7 @@ const auto kMessage = scenix::Register<NetData>()
                           .Method<&NetData::SetClassID>()
                           .Method<&NetData::GetClassID>();
 const auto kNetDataNode = scenix::Register<Node<NetData>>("Druv.Base.NetDataNode")
-                              .Constructor<std::shared_ptr<NetData>>()
+                              .Constructor<scenix::SharedRef<NetData>>()
                               .Field<&Node<NetData>::item>("item");
 const auto kReceived = scenix::Register<Received>()
                            .Constructor<uint16_t, scenix::Bytes, uint16_t>()

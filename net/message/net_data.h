@@ -34,9 +34,9 @@ class NetData {
                     uint32_t dwparam);
   // Afterwards Data holds the body. Throws Error when the header isn't whole.
   void ParseData(const scenix::Bytes& data, int32_t len, int32_t offset,
-                 const std::shared_ptr<IMemPool>& pool);
+                 const scenix::SharedRef<IMemPool>& pool);
   // Leaves all as it is: the pool belongs to the thread that parses.
-  void Release(const std::shared_ptr<IMemPool>& pool);
+  void Release(const scenix::SharedRef<IMemPool>& pool);
 
   std::span<const uint8_t> GetBytes() const;  // what is in use of Data
 

@@ -6,7 +6,6 @@
 #include <lzo/lzo1x.h>
 
 #include "engine/base/log.h"
-#include "engine/object/given.h"
 #include "engine/object/register.h"
 
 namespace Druv::Base {
@@ -45,7 +44,7 @@ FramePacker::FramePacker(int32_t pieceSize)
   received_->Create();
 }
 
-std::shared_ptr<NodeQueue<ByteData>> FramePacker::RecvQueue() const {
+scenix::SharedRef<NodeQueue<ByteData>> FramePacker::RecvQueue() const {
   return received_;
 }
 
@@ -68,8 +67,8 @@ int32_t FramePacker::Pack(const Bytes& inData, int32_t inOffset, int32_t inLen,
 }
 
 int32_t FramePacker::Unpack(const Bytes& inData, int32_t inLen,
-                            const std::shared_ptr<IMemPool>& pool) {
-  IMemPool& buffers = scenix::Given(pool);
+                            const scenix::SharedRef<IMemPool>& pool) {
+  IMemPool& buffers = *pool;
   if (!m_decodeBuff) m_decodeBuff = buffers.Aloc(kBufferSize);
   Resize(m_recvBuff, PartOf(inData, 0, inLen), buffers);
 
@@ -117,9 +116,9 @@ bool FramePacker::UnpackLZO(std::span<const uint8_t> payload) {
   return false;
 }
 
-void FramePacker::Release(const std::shared_ptr<IMemPool>& pool) {
+void FramePacker::Release(const scenix::SharedRef<IMemPool>& pool) {
   for (NodePtr<ByteData>* buffer : {&m_recvBuff, &m_packageBuff, &m_decodeBuff}) {
-    scenix::Given(pool).Recycle(std::move(*buffer));
+    pool->Recycle(std::move(*buffer));
   }
   received_->Release();
 }

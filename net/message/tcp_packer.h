@@ -13,14 +13,14 @@ class IPacker {
  public:
   virtual ~IPacker() = default;
 
-  virtual std::shared_ptr<NodeQueue<ByteData>> RecvQueue() const = 0;  // the whole messages
+  virtual scenix::SharedRef<NodeQueue<ByteData>> RecvQueue() const = 0;  // the whole messages
   // Writes one frame and gives its size; 0 when `outData` is too small.
   virtual int32_t Pack(const scenix::Bytes& inData, int32_t inOffset, int32_t inLen,
                        scenix::InOut<scenix::Bytes> outData, int32_t outOffset) const = 0;
   // Takes received bytes, split anywhere, and tells how many messages wait. Throws Error for what
   // can't be decoded; the stream is of no use after that.
   virtual int32_t Unpack(const scenix::Bytes& inData, int32_t inLen,
-                         const std::shared_ptr<IMemPool>& pool) = 0;
+                         const scenix::SharedRef<IMemPool>& pool) = 0;
 };
 
 // A frame is a u16, whose low 15 bits are the size of the payload that follows; the high bit says
@@ -31,13 +31,13 @@ class FramePacker : public IPacker {
   static constexpr int32_t kBufferSize = NetData::MAX_NET_PACKAGE_SIZE + 1024;  // holds any frame
   static constexpr int32_t kLargestMessage = 64 << 20;  // that is taken from a server
 
-  std::shared_ptr<NodeQueue<ByteData>> RecvQueue() const override;
+  scenix::SharedRef<NodeQueue<ByteData>> RecvQueue() const override;
   int32_t Pack(const scenix::Bytes& inData, int32_t inOffset, int32_t inLen,
                scenix::InOut<scenix::Bytes> outData, int32_t outOffset) const override;
   int32_t Unpack(const scenix::Bytes& inData, int32_t inLen,
-                 const std::shared_ptr<IMemPool>& pool) override;
+                 const scenix::SharedRef<IMemPool>& pool) override;
   // Gives the buffers back and forgets all that was received.
-  void Release(const std::shared_ptr<IMemPool>& pool);
+  void Release(const scenix::SharedRef<IMemPool>& pool);
 
   // Gives the payloads of the frames that carry a message, in their order. Any thread.
   using Payloads = std::function<void(const scenix::Bytes& data, int32_t offset, int32_t size)>;
@@ -61,7 +61,7 @@ class FramePacker : public IPacker {
   bool UnpackLZO(std::span<const uint8_t> payload);
 
   const int32_t pieceSize_;
-  const std::shared_ptr<NodeQueue<ByteData>> received_;
+  const scenix::SharedRef<NodeQueue<ByteData>> received_;
   NodePtr<ByteData> m_recvBuff;     // bytes that aren't a whole frame yet
   NodePtr<ByteData> m_packageBuff;  // the message so far
   NodePtr<ByteData> m_decodeBuff;

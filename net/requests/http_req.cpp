@@ -74,16 +74,16 @@ void HTTPReq::ReleaseImage(const std::string& url) {
   ReleaseSprite(*_downSpriteDic, url);
 }
 
-std::shared_ptr<SpriteMap> HTTPReq::downSpriteDic() const {
+scenix::SharedRef<SpriteMap> HTTPReq::downSpriteDic() const {
   return UseDNSOptimize() ? WithDns()->downSpriteDic : _downSpriteDic;
 }
 
-std::shared_ptr<TextureMap> HTTPReq::downRawImageDic() const {
+scenix::SharedRef<TextureMap> HTTPReq::downRawImageDic() const {
   return UseDNSOptimize() ? WithDns()->downRawImageDic : _downRawImageDic;
 }
 
 scenix::RoutineHandle HTTPReq::StartScenixCoroutine(
-    const std::shared_ptr<scenix::AsyncOperation>& operation,
+    const scenix::SharedRef<scenix::AsyncOperation>& operation,
     const scenix::Delegate<void()>& callback) {
   return StartRoutine(CallWhenDone(operation, callback, [](const std::string& reason) {
     Log::Error("CorotineHandler exception:" + reason);

@@ -32,11 +32,11 @@ class HTTPReq : public scenix::Component {
   void DownLoadImage(const std::string& url, const SpriteCallback& callback);
   void DownLoadRawImage(const std::string& url, const TextureCallback& callback);
   void ReleaseImage(const std::string& url);  // of this component's own only the sprite
-  std::shared_ptr<SpriteMap> downSpriteDic() const;
-  std::shared_ptr<TextureMap> downRawImageDic() const;
+  scenix::SharedRef<SpriteMap> downSpriteDic() const;
+  scenix::SharedRef<TextureMap> downRawImageDic() const;
 
   scenix::RoutineHandle StartScenixCoroutine(
-      const std::shared_ptr<scenix::AsyncOperation>& operation,
+      const scenix::SharedRef<scenix::AsyncOperation>& operation,
       const scenix::Delegate<void()>& callback);
 
   // The component's own ways. After a failure the first five still deliver what has arrived,
@@ -52,8 +52,8 @@ class HTTPReq : public scenix::Component {
   void OnDestroy() override;
 
  private:
-  const std::shared_ptr<SpriteMap> _downSpriteDic = std::make_shared<SpriteMap>();
-  const std::shared_ptr<TextureMap> _downRawImageDic = std::make_shared<TextureMap>();
+  const scenix::SharedRef<SpriteMap> _downSpriteDic = std::make_shared<SpriteMap>();
+  const scenix::SharedRef<TextureMap> _downRawImageDic = std::make_shared<TextureMap>();
 };
 
 }  // namespace Druv::Script

@@ -1,7 +1,6 @@
 #include "net/requests/http_utils.h"
 
 #include "engine/base/log.h"
-#include "engine/object/given.h"
 #include "engine/object/register.h"
 #include "engine/web/web_form.h"
 #include "engine/web/web_stream.h"
@@ -55,10 +54,10 @@ void HttpUtils::ReqPostBytes(const std::string& uri, const MaybeBytes& data,
   CallIfGiven(callback, Upload(uri, data));
 }
 
-scenix::Routine HttpUtils::InternalSend(std::shared_ptr<WebRequest> request,
+scenix::Routine HttpUtils::InternalSend(scenix::SharedRef<WebRequest> request,
                                         OutcomeCallback callback) {
   co_await Later(request);
-  const WebResult result = scenix::Given(request).GetResult();
+  const WebResult result = request->GetResult();
   CallIfGiven(callback, request->GetUrl(), result == WebResult::ConnectionError,
               result == WebResult::ProtocolError, request->GetError(),
               static_cast<int32_t>(request->GetStatus()), request->GetText());

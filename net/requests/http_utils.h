@@ -24,7 +24,7 @@ class HttpUtils : public Singleton<HttpUtils> {
   // it.
   void ReqPostBytes(const std::string& uri, const MaybeBytes& data, const FlagCallback& callback);
 
-  scenix::Routine InternalSend(std::shared_ptr<scenix::WebRequest> request,
+  scenix::Routine InternalSend(scenix::SharedRef<scenix::WebRequest> request,
                                OutcomeCallback callback);
 };
 

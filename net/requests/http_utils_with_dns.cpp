@@ -2,7 +2,6 @@
 
 #include "engine/base/log.h"
 #include "engine/device/preferences.h"
-#include "engine/object/given.h"
 #include "engine/object/register.h"
 #include "net/dns/dns_resolver.h"
 #include "net/kept_component.h"
@@ -12,7 +11,6 @@
 namespace Druv::Script {
 
 using Base::DNSResolver;
-using scenix::Given;
 using scenix::Ref;
 using scenix::Routine;
 using std::nullopt;
@@ -154,7 +152,7 @@ void HttpUtilsWithDNS::DownLoadRawImage(const std::string& url, const TextureCal
 
 // Another download of the same picture may succeed between two attempts.
 Routine HttpUtilsWithDNS::DownloadSpriteWithRetry(std::string url, SpriteCallback callback) {
-  const auto kept = [&] { return FindPicture(Given(downSpriteDic), url); };
+  const auto kept = [&] { return FindPicture(*downSpriteDic, url); };
   if (!kept()) {
     Ref<scenix::Texture> texture;
     RetriedRequest request("DownLoadImage", url, kUsualTimeout);
@@ -167,13 +165,13 @@ Routine HttpUtilsWithDNS::DownloadSpriteWithRetry(std::string url, SpriteCallbac
     if (request.end == RetriedRequest::End::Exhausted) {
       co_return CallIfGiven(callback, request.DescribeFailure());
     }
-    if (texture) Given(downSpriteDic).Set(url, MakeWholeSprite(texture));
+    if (texture) downSpriteDic->Set(url, MakeWholeSprite(texture));
   }
   CallIfGiven(callback, kept());
 }
 
 Routine HttpUtilsWithDNS::DownloadTextureWithRetry(std::string url, TextureCallback callback) {
-  const auto kept = [&] { return FindPicture(Given(downRawImageDic), url); };
+  const auto kept = [&] { return FindPicture(*downRawImageDic, url); };
   if (!kept()) {
     Ref<scenix::Texture> texture;
     RetriedRequest request("DownLoadRawImage", url, kUsualTimeout);
@@ -184,26 +182,27 @@ Routine HttpUtilsWithDNS::DownloadTextureWithRetry(std::string url, TextureCallb
       LogSelf(0, "DownLoadRawImage error: " + *request.error);
     }
     if (request.end != RetriedRequest::End::Succeeded) co_return CallIfGiven(callback, nullptr);
-    if (texture) Given(downRawImageDic).Set(url, texture);
+    if (texture) downRawImageDic->Set(url, texture);
   }
   CallIfGiven(callback, kept());
 }
 
 void HttpUtilsWithDNS::ReleaseImage(const std::string& url) {
-  ReleaseSprite(Given(downSpriteDic), url);
-  scenix::Destroy(FindPicture(Given(downRawImageDic), url));
+  ReleaseSprite(*downSpriteDic, url);
+  scenix::Destroy(FindPicture(*downRawImageDic, url));
   downRawImageDic->Erase(url);
 }
 
-Routine HttpUtilsWithDNS::CorotineHandler(const std::shared_ptr<scenix::AsyncOperation>& operation,
-                                          const scenix::Delegate<void()>& callback) {
+Routine HttpUtilsWithDNS::CorotineHandler(
+    const scenix::SharedRef<scenix::AsyncOperation>& operation,
+    const scenix::Delegate<void()>& callback) {
   return CallWhenDone(operation, callback, [](const std::string& reason) {
     LogSelf(0, "CorotineHandler exception: " + reason);
   });
 }
 
 scenix::RoutineHandle HttpUtilsWithDNS::StartScenixCoroutine(
-    const std::shared_ptr<scenix::AsyncOperation>& operation,
+    const scenix::SharedRef<scenix::AsyncOperation>& operation,
     const scenix::Delegate<void()>& callback) {
   return StartRoutine(CorotineHandler(operation, callback));
 }

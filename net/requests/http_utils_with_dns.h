@@ -56,14 +56,14 @@ class HttpUtilsWithDNS : public scenix::Component {
   void DownLoadImage(const std::string& url, const SpriteCallback& callback);
   void DownLoadRawImage(const std::string& url, const TextureCallback& callback);
   void ReleaseImage(const std::string& url);
-  std::shared_ptr<SpriteMap> downSpriteDic = std::make_shared<SpriteMap>();
-  std::shared_ptr<TextureMap> downRawImageDic = std::make_shared<TextureMap>();
+  scenix::SharedRef<SpriteMap> downSpriteDic = std::make_shared<SpriteMap>();
+  scenix::SharedRef<TextureMap> downRawImageDic = std::make_shared<TextureMap>();
 
   // --- Calls back once an operation of the engine is done.
-  scenix::Routine CorotineHandler(const std::shared_ptr<scenix::AsyncOperation>& operation,
+  scenix::Routine CorotineHandler(const scenix::SharedRef<scenix::AsyncOperation>& operation,
                                   const scenix::Delegate<void()>& callback);
   scenix::RoutineHandle StartScenixCoroutine(
-      const std::shared_ptr<scenix::AsyncOperation>& operation,
+      const scenix::SharedRef<scenix::AsyncOperation>& operation,
       const scenix::Delegate<void()>& callback);
 
   void OnDestroy() override;

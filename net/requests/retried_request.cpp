@@ -63,7 +63,7 @@ Routine SendRequestViaSslStream(std::string url, std::string originalHost, std::
                                int64_t{timeout} * 1000, report);
 }
 
-bool CheckWebRequestError(const std::shared_ptr<scenix::WebRequest>& request) {
+bool CheckWebRequestError(const scenix::SharedRef<scenix::WebRequest>& request) {
   return request->GetError().has_value();
 }
 

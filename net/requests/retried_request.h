@@ -73,7 +73,7 @@ scenix::Routine SendRequestViaSslStream(
     std::string url, std::string originalHost, std::string method, TextMap headers,
     scenix::Bytes bodyData, int32_t timeout,
     Kelvo::Network::DNS::KelvoDNSSslClient::Completion callback);
-bool CheckWebRequestError(const std::shared_ptr<scenix::WebRequest>& request);
+bool CheckWebRequestError(const scenix::SharedRef<scenix::WebRequest>& request);
 
 // A line of the HTTP-DNS log (dns_resolver.h) under the name of the scripts' client.
 void LogSelf(int32_t level, const std::string& message);

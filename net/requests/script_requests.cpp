@@ -44,13 +44,13 @@ scenix::WebRequestOptions MakePost(std::string url, const std::string& body,
           .body = {body.begin(), body.end()}};
 }
 
-scenix::Routine Later(std::shared_ptr<const scenix::AsyncOperation> operation) {
+scenix::Routine Later(scenix::SharedRef<const scenix::AsyncOperation> operation) {
   do {
     co_await scenix::NextFrame();
   } while (operation && !operation->IsDone());
 }
 
-scenix::Routine CallWhenDone(std::shared_ptr<scenix::AsyncOperation> operation,
+scenix::Routine CallWhenDone(scenix::SharedRef<scenix::AsyncOperation> operation,
                              scenix::Delegate<void()> callback,
                              void (*complain)(const std::string& reason)) {
   co_await Later(operation);

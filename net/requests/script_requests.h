@@ -45,10 +45,10 @@ constexpr char kJsonType[] = "application/json;charset=utf-8";
 
 // Waits for an operation, and for one frame at least: scripts rely on not being answered inside
 // their call.
-scenix::Routine Later(std::shared_ptr<const scenix::AsyncOperation> operation);
+scenix::Routine Later(scenix::SharedRef<const scenix::AsyncOperation> operation);
 
 // Waits for `operation` and calls back; `complain` gets the callback's failure.
-scenix::Routine CallWhenDone(std::shared_ptr<scenix::AsyncOperation> operation,
+scenix::Routine CallWhenDone(scenix::SharedRef<scenix::AsyncOperation> operation,
                              scenix::Delegate<void()> callback,
                              void (*complain)(const std::string& reason));
 

@@ -36,7 +36,7 @@ class TableSink final : public ISocketSink {
   }
   void OnReconnect(uint32_t id) override { Queue("OnReconnect", id); }
   void OnFinishSendData(NodePtr<NetData> node) override {
-    Queue("OnFinishSendData", std::shared_ptr<Node<NetData>>(std::move(node)));
+    Queue("OnFinishSendData", scenix::SharedRef<Node<NetData>>(std::move(node)));
   }
 
  private:
@@ -48,7 +48,7 @@ class TableSink final : public ISocketSink {
     });
   }
 
-  static bool DeliverWaiting(const std::shared_ptr<TableSink>& sink) {
+  static bool DeliverWaiting(const scenix::SharedRef<TableSink>& sink) {
     if (!sink) return false;
     sink->waitingBytes_ = 0;
     sink->events_.Switch();
@@ -63,14 +63,14 @@ class TableSink final : public ISocketSink {
 
 }  // namespace
 
-std::shared_ptr<ISocketSink> SinkOfComponent(scenix::Ref<scenix::Object> component) {
+scenix::SharedRef<ISocketSink> SinkOfComponent(scenix::Ref<scenix::Object> component) {
   auto* sink = dynamic_cast<ISocketSink*>(&*component);
   if (sink == nullptr)
     throw scenix::Error(component->GetName() + " is no sink for a socket client");
   return {std::make_shared<scenix::Keep<scenix::Object>>(component), sink};
 }
 
-std::shared_ptr<ISocketSink> SinkFromScript(const scenix::LuaReference& sink) {
+scenix::SharedRef<ISocketSink> SinkFromScript(const scenix::LuaReference& sink) {
   if (!sink) return nullptr;
   if (const auto component = sink.As<scenix::Ref<scenix::Object>>()) {
     return SinkOfComponent(*component);

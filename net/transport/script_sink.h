@@ -8,7 +8,7 @@
 namespace Druv::Base {
 
 // A component as the sink of a client. Its memory stays as long as the client holds it.
-std::shared_ptr<ISocketSink> SinkOfComponent(scenix::Ref<scenix::Object> component);
+scenix::SharedRef<ISocketSink> SinkOfComponent(scenix::Ref<scenix::Object> component);
 
 // What a script gives to a client of its own: nil, a component that is a sink, or a table with any
 // of the sink's functions. These are called on the main thread, each frame in the order of the
@@ -17,6 +17,6 @@ std::shared_ptr<ISocketSink> SinkOfComponent(scenix::Ref<scenix::Object> compone
 //   client:SetSink{OnReceive = function(self, id, buffer, offset, size) ... end}
 //
 // Throws Error for anything else.
-std::shared_ptr<ISocketSink> SinkFromScript(const scenix::LuaReference& sink);
+scenix::SharedRef<ISocketSink> SinkFromScript(const scenix::LuaReference& sink);
 
 }  // namespace Druv::Base

@@ -4,14 +4,13 @@
 
 #include "engine/base/log.h"
 #include "engine/lua/script_lock.h"
-#include "engine/object/given.h"
 #include "engine/object/register.h"
 #include "engine/web/socket_wait.h"
 #include "net/transport/script_sink.h"
 
 namespace Druv::Base {
 
-void ISocketClient::SetSink(std::shared_ptr<ISocketSink> sink) {
+void ISocketClient::SetSink(scenix::SharedRef<ISocketSink> sink) {
   m_socketSink = std::move(sink);
 }
 
@@ -41,8 +40,9 @@ void LogSendFailure(const char* step, const std::exception& failure) {
 
 namespace {
 
-void SetScriptSink(const std::shared_ptr<ISocketClient>& client, const scenix::LuaReference& sink) {
-  scenix::Given(client).SetSink(SinkFromScript(sink));
+void SetScriptSink(const scenix::SharedRef<ISocketClient>& client,
+                   const scenix::LuaReference& sink) {
+  client->SetSink(SinkFromScript(sink));
 }
 
 using enum SOCKET_ERROR;

@@ -51,7 +51,7 @@ class ISocketClient {
 
   // The outcome goes to the sink. May throw SocketError at once, for an unknown host above all.
   virtual void CreateConnection(const std::string& serverAddress, int32_t port) = 0;
-  void SetSink(std::shared_ptr<ISocketSink> sink);
+  void SetSink(scenix::SharedRef<ISocketSink> sink);
   void SetSocketID(uint32_t nSocketID);
   // Only queues. What still waits when the connection opens or ends is dropped.
   virtual void Send(NodePtr<NetData> node) = 0;
@@ -65,7 +65,7 @@ class ISocketClient {
 
   static uint16_t ToPort(int32_t port);  // throws SocketError for a number that is none
 
-  std::shared_ptr<ISocketSink> m_socketSink;
+  scenix::SharedRef<ISocketSink> m_socketSink;
   uint32_t m_nSocketID = 0;
 };
 

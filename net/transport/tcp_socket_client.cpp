@@ -6,7 +6,6 @@
 #include "core/logging/log_debug.h"
 #include "engine/base/guard.h"
 #include "engine/frame/time.h"
-#include "engine/object/given.h"
 #include "engine/object/register.h"
 #include "net/transport/ip.h"
 
@@ -128,7 +127,7 @@ void TcpClient::TimeOut() {
 }
 
 void TcpClient::ThreadReceive() {
-  const std::shared_ptr<IMemPool> pool = std::make_shared<MemPool>();
+  const scenix::SharedRef<IMemPool> pool = std::make_shared<MemPool>();
   pool->Create();
   pool->SetMaxQueueSize(kSpareBuffers);
   int64_t reads = 0;
@@ -148,7 +147,7 @@ void TcpClient::ThreadReceive() {
   m_packer->Release(pool);
 }
 
-void TcpClient::ReceiveToEnd(const std::shared_ptr<IMemPool>& pool, int64_t& reads) {
+void TcpClient::ReceiveToEnd(const scenix::SharedRef<IMemPool>& pool, int64_t& reads) {
   Connection& connection = *m_Connection;
   const auto messages = m_packer->RecvQueue();
   const std::function<void()> handOver = [&] {
@@ -209,8 +208,8 @@ NodePtr<NetData> TcpClient::WaitForMessage() {
   return node;
 }
 
-void TcpClient::_ThreadSend(const std::shared_ptr<NetData>& message) {
-  const ByteData& built = *scenix::Given(message).Data->item;
+void TcpClient::_ThreadSend(const scenix::SharedRef<NetData>& message) {
+  const ByteData& built = *message->Data->item;
   m_packer->Cut(built.data, built.nLen, [this](const scenix::Bytes& data, int offset, int size) {
     Write(std::span(m_sendBuffer).first(m_packer->Pack(data, offset, size, m_sendBuffer, 0)));
   });

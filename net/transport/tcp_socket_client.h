@@ -43,7 +43,7 @@ class TcpClient : public ISocketClient {
   // All that the threads use of one connection. It ends after them, so its descriptor's number
   // can't pass to another socket while they work.
   struct Connection {
-    std::shared_ptr<ISocketSink> sink;
+    scenix::SharedRef<ISocketSink> sink;
     uint32_t id = 0;
     scenix::TcpSocket socket;
     scenix::WakeUp stop;
@@ -59,13 +59,13 @@ class TcpClient : public ISocketClient {
   void Connect(const std::vector<scenix::SocketAddress>& addresses, uint16_t port);
   bool Connected(const std::string& failure);
   void ThreadReceive();
-  void ReceiveToEnd(const std::shared_ptr<IMemPool>& pool, int64_t& reads);
+  void ReceiveToEnd(const scenix::SharedRef<IMemPool>& pool, int64_t& reads);
   void ReportError(SOCKET_ERROR reason);
 
   // On the sending thread.
   void ThreadSend();
   NodePtr<NetData> WaitForMessage();
-  void _ThreadSend(const std::shared_ptr<NetData>& message);
+  void _ThreadSend(const scenix::SharedRef<NetData>& message);
   void Write(std::span<const uint8_t> frame);
 
   const Kind kind_;

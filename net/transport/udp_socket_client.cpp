@@ -269,7 +269,7 @@ std::string UDPSocketClient::dump_bytes(const Bytes& buf, int32_t size) {
   return text;
 }
 
-std::shared_ptr<NodeQueue<ByteData>> UDPPacker::RecvQueue() const {
+scenix::SharedRef<NodeQueue<ByteData>> UDPPacker::RecvQueue() const {
   return nullptr;
 }
 
@@ -278,7 +278,7 @@ int32_t UDPPacker::Pack(const scenix::Bytes&, int32_t, int32_t, scenix::InOut<sc
   return 0;
 }
 
-int32_t UDPPacker::Unpack(const scenix::Bytes&, int32_t, const std::shared_ptr<IMemPool>&) {
+int32_t UDPPacker::Unpack(const scenix::Bytes&, int32_t, const scenix::SharedRef<IMemPool>&) {
   return 0;
 }
 

@@ -96,10 +96,10 @@ class UDPSocketClient final : public ISocketClient {
 // Datagrams need no frames: it does nothing.
 class UDPPacker final : public IPacker {
  public:
-  std::shared_ptr<NodeQueue<ByteData>> RecvQueue() const override;
+  scenix::SharedRef<NodeQueue<ByteData>> RecvQueue() const override;
   int32_t Pack(const scenix::Bytes&, int32_t, int32_t, scenix::InOut<scenix::Bytes>,
                int32_t) const override;
-  int32_t Unpack(const scenix::Bytes&, int32_t, const std::shared_ptr<IMemPool>&) override;
+  int32_t Unpack(const scenix::Bytes&, int32_t, const scenix::SharedRef<IMemPool>&) override;
 };
 
 // Names for the scripts' own use.

@@ -34,7 +34,7 @@ class UdpConnection : public NetworkTest {
       client:CreateConnection("127.0.0.1", port)
       client:Send("too early", 9)
     )");
-    client = *lua.GetGlobals().Get<std::shared_ptr<UDPSocketClient>>("client");
+    client = *lua.GetGlobals().Get<scenix::SharedRef<UDPSocketClient>>("client");
   }
   ~UdpConnection() override {
     client->Close();
@@ -81,7 +81,7 @@ class UdpConnection : public NetworkTest {
                        if (++datagrams % 3 != 0)
                          Send(std::string(datagram.begin(), datagram.end()));
                      }};
-  std::shared_ptr<UDPSocketClient> client;
+  scenix::SharedRef<UDPSocketClient> client;
 };
 
 TEST_F(UdpConnection, MessagesArriveWholeThroughLoss) {

@@ -3,7 +3,6 @@
 #include "core/logging/log_debug.h"
 #include "engine/base/log.h"
 #include "engine/frame/time.h"
-#include "engine/object/given.h"
 #include "engine/object/register.h"
 #include "engine/web/web_socket.h"
 #include "pools/game_object_pool.h"
@@ -95,9 +94,9 @@ void WebSocketClient::UpdateSend() {
   if (const auto sink = m_socketSink) sink->OnFinishSendData(std::move(node));
 }
 
-void WebSocketClient::_AsyncSend(const std::shared_ptr<NetData>& message) {
+void WebSocketClient::_AsyncSend(const scenix::SharedRef<NetData>& message) {
   try {
-    m_Connection->Send(scenix::Given(message).GetBytes());
+    m_Connection->Send(message->GetBytes());
   } catch (const std::exception& error) {
     LogSendFailure("_AsyncSend", error);
   }

@@ -40,12 +40,12 @@ class WebSocketClient final : public ISocketClient {
  private:
   static const bool kSteps;
 
-  void _AsyncSend(const std::shared_ptr<NetData>& message);
+  void _AsyncSend(const scenix::SharedRef<NetData>& message);
   bool HasRoom();
   void ReportError(SOCKET_ERROR reason);
   void DropSocket();
 
-  std::shared_ptr<scenix::WebSocket> m_Connection;
+  scenix::SharedRef<scenix::WebSocket> m_Connection;
   std::deque<NodePtr<NetData>> m_QueueToSend;
   State m_connectionState = STATE_IDLE;
   double m_fConnectStartTime = 0;

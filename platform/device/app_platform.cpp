@@ -1,7 +1,6 @@
 #include "platform/device/app_platform.h"
 
 #include "engine/device/device.h"
-#include "engine/object/given.h"
 #include "engine/object/register.h"
 #include "platform/device/mini_sdk.h"
 
@@ -30,8 +29,7 @@ bool AppPlatform::IsWebGL() {
 }
 
 bool AppPlatform::IsRuntimeWebPlatform(WebGL::PlatformType platformType) {
-  return IsWebGL() &&
-         scenix::Given(WebGL::WebGLSDKMgr::Instance()->GetSDK()).IsRuntimeWebPlatform(platformType);
+  return IsWebGL() && WebGL::WebGLSDKMgr::Instance()->GetSDK()->IsRuntimeWebPlatform(platformType);
 }
 
 bool AppPlatform::IsWeChat() {

@@ -44,8 +44,8 @@ class ConnectTest : public scenix::Component {
 
   const Settings settings_;
   // Shared with the workers, which may outlive the component.
-  std::shared_ptr<Series> directly_;
-  std::shared_ptr<Series> indirectly_;
+  scenix::SharedRef<Series> directly_;
+  scenix::SharedRef<Series> indirectly_;
 };
 
 }  // namespace Druv::Script

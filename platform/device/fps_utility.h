@@ -47,7 +47,7 @@ class FPSCounter : public scenix::Component {
   uint32_t GetTotalFps() const;
   void Clean();
 
-  const std::shared_ptr<FPSUtility> fpsUtility = std::make_shared<FPSUtility>();
+  const scenix::SharedRef<FPSUtility> fpsUtility = std::make_shared<FPSUtility>();
 };
 
 }  // namespace Utility

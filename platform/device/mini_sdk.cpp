@@ -4,7 +4,6 @@
 #include "engine/base/text.h"
 #include "engine/device/device.h"
 #include "engine/object/enum_name.h"
-#include "engine/object/given.h"
 #include "engine/object/register.h"
 
 namespace Druv::Script::WebGL {
@@ -18,7 +17,7 @@ std::string WebSystemInfo::ToString() const {
       system, version, platform, model, brand, SDKVersion, pixelRatio);
 }
 
-std::shared_ptr<BaseMiniSDK> BaseMiniSDK::Build() {
+scenix::SharedRef<BaseMiniSDK> BaseMiniSDK::Build() {
   const auto sdk = std::make_shared<BaseMiniSDK>(PlatformType::WebGL);
   Log::Error("添加新平台类型PlatformType,并重写平台SDK");
   sdk->InitSDK();
@@ -79,7 +78,7 @@ void BaseMiniSDK::OnHideCall() {
 
 void WebSDK::InitSystemInfo() {
   Log::Error("请重新实现浏览器平台信息及初始化系统信息");
-  WebSystemInfo& info = scenix::Given(systemInfo);
+  WebSystemInfo& info = *systemInfo;
   info = {};
   info.system = scenix::Device::Profile().operatingSystem;
   BaseMiniSDK::InitSystemInfo();
@@ -89,7 +88,7 @@ void WebGLSDKMgr::InitSDK() {
   if (sdk == nullptr) sdk = BaseMiniSDK::Build();
 }
 
-std::shared_ptr<BaseMiniSDK> WebGLSDKMgr::GetSDK() const {
+scenix::SharedRef<BaseMiniSDK> WebGLSDKMgr::GetSDK() const {
   return sdk;
 }
 

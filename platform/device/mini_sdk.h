@@ -32,7 +32,7 @@ class BaseMiniSDK {
   using Failure = scenix::Delegate<void(int32_t code, const std::string& message)>;
   using Shown = scenix::Delegate<void(const std::string& result)>;
 
-  static std::shared_ptr<BaseMiniSDK> Build();
+  static scenix::SharedRef<BaseMiniSDK> Build();
 
   explicit BaseMiniSDK(PlatformType type);
   virtual ~BaseMiniSDK() = default;
@@ -60,7 +60,7 @@ class BaseMiniSDK {
   bool IsRuntimeWebPlatform(PlatformType type) const;
 
   PlatformType platformType;
-  std::shared_ptr<WebSystemInfo> systemInfo = std::make_shared<WebSystemInfo>();
+  scenix::SharedRef<WebSystemInfo> systemInfo = std::make_shared<WebSystemInfo>();
   scenix::Event<const std::string&> onShowAction;
   scenix::Event<> onHideAction;
 
@@ -82,10 +82,10 @@ class WebSDK : public BaseMiniSDK {
 class WebGLSDKMgr : public Base::Singleton<WebGLSDKMgr> {
  public:
   void InitSDK();
-  std::shared_ptr<BaseMiniSDK> GetSDK() const;  // null before that
+  scenix::SharedRef<BaseMiniSDK> GetSDK() const;  // null before that
 
  private:
-  std::shared_ptr<BaseMiniSDK> sdk;
+  scenix::SharedRef<BaseMiniSDK> sdk;
 };
 
 }  // namespace Druv::Script::WebGL

@@ -54,7 +54,7 @@ class UtilityManager : public scenix::Component {
   void OnDestroy() override;
 
   static inline scenix::Ref<UtilityManager> instance;
-  const std::shared_ptr<Utility::FPSUtility> fpsUtility = std::make_shared<Utility::FPSUtility>();
+  const scenix::SharedRef<Utility::FPSUtility> fpsUtility = std::make_shared<Utility::FPSUtility>();
   uint32_t preFPSCount = 0;
   int32_t lastTargetFrameRate = 60;
 

@@ -13,7 +13,7 @@
 // What all callers of the Java side share. Any thread.
 namespace Druv::Android {
 
-using JavaRef = std::shared_ptr<scenix::JavaObject>;
+using JavaRef = scenix::SharedRef<scenix::JavaObject>;
 
 // These throw JavaError: for a missing class, without an activity, and for Java's null.
 JavaRef FindClass(std::string_view fullName);

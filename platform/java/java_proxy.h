@@ -31,7 +31,7 @@ class JavaProxy {
   operator scenix::Value() const { return scenix::ToValue(java_); }
 
  private:
-  std::shared_ptr<T> target_;
+  scenix::SharedRef<T> target_;
   JavaRef java_;
 };
 

@@ -36,7 +36,7 @@ KelvoSDK::JsonInfo ReadJsonInfo() {
 
 }  // namespace
 
-std::shared_ptr<IKelvoSDK> KelvoSDK::Instance() {
+scenix::SharedRef<IKelvoSDK> KelvoSDK::Instance() {
   if (auto present = instance.Get()) return present;
   if (!scenix::Dispatcher::IsMainThread())
     throw scenix::Error("only the main thread starts the SDK");
@@ -50,7 +50,7 @@ std::shared_ptr<IKelvoSDK> KelvoSDK::Instance() {
   return made;
 }
 
-std::shared_ptr<IKelvoSDK> KelvoSDK::Find() try {
+scenix::SharedRef<IKelvoSDK> KelvoSDK::Find() try {
   return scenix::Dispatcher::IsMainThread() ? Instance() : instance.Get();
 } catch (const std::exception&) {
   return nullptr;

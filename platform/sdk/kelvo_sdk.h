@@ -6,6 +6,7 @@
 #include <string>
 
 #include "engine/base/delegate.h"
+#include "engine/object/shared_ref.h"
 
 namespace Druv::Script {
 
@@ -199,10 +200,10 @@ class KelvoSDK {
   // The first use belongs to the main thread, later ones to any. It throws when the package has no
   // SDK, and the next one tries again. A bridge whose start fails stays: its calls go through, but
   // no answer comes back.
-  static std::shared_ptr<IKelvoSDK> Instance();
+  static scenix::SharedRef<IKelvoSDK> Instance();
   // For those who get on without: null when the package has no SDK. Any thread; only the main one
   // makes it.
-  static std::shared_ptr<IKelvoSDK> Find();
+  static scenix::SharedRef<IKelvoSDK> Find();
   static bool IsEnable();
 
   static inline bool init = false;  // whether the bridge's start succeeded

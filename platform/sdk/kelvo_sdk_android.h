@@ -336,7 +336,7 @@ class KelvoSDK_Android : public IKelvoSDK {
   void RequestEmailCode(std::string_view name, Text method, Text email, int32_t type,
                         const EmailStep& callback);
 
-  const std::shared_ptr<Answered> answered_ = std::make_shared<Answered>();
+  const scenix::SharedRef<Answered> answered_ = std::make_shared<Answered>();
   std::map<std::string, std::string> userContextData;
   int32_t KELVO_LOGIN_CANCEL;
   bool isMajia = false;  // a build for a distributor, which has no regions

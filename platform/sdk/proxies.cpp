@@ -27,7 +27,7 @@ void QueueWatched(std::string_view failure, Text event, const Result& callback, 
   });
 }
 
-TextCallback QueueFor(std::shared_ptr<const TextCallback> stored) {
+TextCallback QueueFor(scenix::SharedRef<const TextCallback> stored) {
   return [stored = std::move(stored)](const MaybeText& text) {
     KelvoHelper::RunOnGameThread([stored, text] {
       if (*stored) (*stored)(text);

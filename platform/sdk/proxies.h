@@ -25,7 +25,7 @@ void Queue(const scenix::Delegate<void(A...)>& callback, const B&... arguments) 
 void QueueWatched(std::string_view failure, Text event, const Result& callback, bool success,
                   int32_t code, const MaybeText& text);
 // A callback for the main thread that queues once more: by then `stored` holds the caller's.
-TextCallback QueueFor(std::shared_ptr<const TextCallback> stored);
+TextCallback QueueFor(scenix::SharedRef<const TextCallback> stored);
 
 // `info` is the SDK's record of the user; null after a failure.
 using UserAnswer = scenix::Delegate<void(bool success, int32_t code, MaybeText msg, JavaRef info)>;

@@ -8,7 +8,7 @@ void DeepLink::AddDeepLink(const std::string& deeplink) {
   deeplinkSet->push_back(deeplink);
 }
 
-std::shared_ptr<DeepLink::Links> DeepLink::GetDeepLink() {
+scenix::SharedRef<DeepLink::Links> DeepLink::GetDeepLink() {
   return deeplinkSet;
 }
 

@@ -4,6 +4,8 @@
 #include <string>
 #include <vector>
 
+#include "engine/object/shared_ref.h"
+
 namespace global {
 
 // The links by which the game was opened, oldest first, until the scripts take them. Main thread.
@@ -13,10 +15,10 @@ class DeepLink {
 
   static void AddDeepLink(const std::string& deeplink);
   // The list itself: who has dealt with the links empties it.
-  static std::shared_ptr<Links> GetDeepLink();
+  static scenix::SharedRef<Links> GetDeepLink();
 
  private:
-  static inline const std::shared_ptr<Links> deeplinkSet = std::make_shared<Links>();
+  static inline const scenix::SharedRef<Links> deeplinkSet = std::make_shared<Links>();
 };
 
 }  // namespace global

@@ -195,7 +195,8 @@ void Firebase::CheckDependenciesAsync(const Action& callback) {
   });
 }
 
-std::shared_ptr<scenix::AsyncOperation> Firebase::FetchDataAsync(const Action& completedCallback) {
+scenix::SharedRef<scenix::AsyncOperation> Firebase::FetchDataAsync(
+    const Action& completedCallback) {
   constexpr int64_t kNoCache = 0;
   Log::Info("firebase Fetching data...");
   const auto fetch = std::make_shared<Fetch>();

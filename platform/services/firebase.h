@@ -56,7 +56,7 @@ class Firebase : public scenix::Component {
 
   // Both call back after a success only. The fetch is done once its outcome has been logged.
   static void CheckDependenciesAsync(const Action& callback);
-  static std::shared_ptr<scenix::AsyncOperation> FetchDataAsync(const Action& completedCallback);
+  static scenix::SharedRef<scenix::AsyncOperation> FetchDataAsync(const Action& completedCallback);
 
   // These throw JavaError when the package has no such service.
   static std::vector<std::string> GetRemoteKeys();

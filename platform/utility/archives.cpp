@@ -15,7 +15,6 @@
 #include "engine/base/file.h"
 #include "engine/base/guard.h"
 #include "engine/base/text.h"
-#include "engine/object/given.h"
 #include "engine/object/register.h"
 #include "platform/utility/utility.h"
 
@@ -134,10 +133,10 @@ std::string EntryName(std::string name) {
 
 }  // namespace
 
-bool Utility::DecompressFile(const std::shared_ptr<ZipInputStream>& zipInputStream,
+bool Utility::DecompressFile(const scenix::SharedRef<ZipInputStream>& zipInputStream,
                              const std::string&, const std::string& saveDirectoryPath) {
   try {
-    ZipInputStream& archive = scenix::Given(zipInputStream);
+    ZipInputStream& archive = *zipInputStream;
     while (const std::optional<std::string> name = archive.GetNextEntry()) {
       if (name->empty() || name->ends_with('/')) {
         Log::Warning("decompressPath fileName is empty:" + *name);
@@ -217,19 +216,20 @@ void Utility::CreateZip(const std::string& outPathName, const std::string& passw
 }
 
 void Utility::CompressFile(const std::string& rootDirPath,
-                           const std::shared_ptr<ZipOutputStream>& zipStream, const scenix::Bytes&,
-                           const std::string& filePath, FileAccess, FileShare) {
+                           const scenix::SharedRef<ZipOutputStream>& zipStream,
+                           const scenix::Bytes&, const std::string& filePath, FileAccess,
+                           FileShare) {
   const std::string source = fs::path(rootDirPath) / filePath;
   if (!FileIsExist(source)) return;
-  scenix::Given(zipStream).AddFile(source, EntryName(filePath), ZipOutputStream::Name::Utf8);
+  zipStream->AddFile(source, EntryName(filePath), ZipOutputStream::Name::Utf8);
 }
 
 void Utility::CompressFolder(const std::string& path,
-                             const std::shared_ptr<ZipOutputStream>& zipStream,
+                             const scenix::SharedRef<ZipOutputStream>& zipStream,
                              int32_t folderOffset, FileAccess, FileShare) {
   for (const std::string& file : GetFiles(path)) {
     const std::string name = scenix::Utf16Substring(file, static_cast<size_t>(folderOffset));
-    scenix::Given(zipStream).AddFile(file, EntryName(name), ZipOutputStream::Name::InCodePage);
+    zipStream->AddFile(file, EntryName(name), ZipOutputStream::Name::InCodePage);
   }
   for (const fs::directory_entry& entry : fs::directory_iterator(path)) {
     if (!entry.is_directory() || entry.is_symlink()) continue;  // a link may lead in a circle

@@ -165,8 +165,8 @@ Utility::MaybeText Utility::ChangeString(const MaybeText& str, int32_t skip) {
   return scenix::FromUtf16(units);
 }
 
-std::shared_ptr<scenix::WebRequestOptions> Utility::ScenixWebRequestPost(const std::string& url,
-                                                                         const std::string& body) {
+scenix::SharedRef<scenix::WebRequestOptions> Utility::ScenixWebRequestPost(
+    const std::string& url, const std::string& body) {
   if (url.empty()) return nullptr;
   return std::make_shared<scenix::WebRequestOptions>(
       scenix::WebRequestOptions{.method = "POST",

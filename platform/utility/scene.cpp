@@ -59,7 +59,7 @@ void Utility::SetMaterialBlockProperty(int32_t type, Ref<Renderer> renderer,
   SetProperty(renderer->EditPropertyBlock(), type, m_PropertyName, v);
 }
 
-void Utility::SetMaterialBlockProperty(int32_t type, const std::shared_ptr<PropertyBlock>& block,
+void Utility::SetMaterialBlockProperty(int32_t type, const scenix::SharedRef<PropertyBlock>& block,
                                        Ref<Renderer> renderer, int32_t m_PropertyID,
                                        const Vector4& v) {
   if (block == nullptr || !renderer) return;
@@ -90,7 +90,7 @@ const auto kScene =
     scenix::Extend<Utility>()
         .Method<Overload<void(int32_t, Ref<Renderer>, const std::string&, const Vector4&)>(
             &Utility::SetMaterialBlockProperty)>()
-        .Method<Overload<void(int32_t, const std::shared_ptr<PropertyBlock>&, Ref<Renderer>,
+        .Method<Overload<void(int32_t, const scenix::SharedRef<PropertyBlock>&, Ref<Renderer>,
                               int32_t, const Vector4&)>(&Utility::SetMaterialBlockProperty)>()
         .Method<&Utility::SetLayer>()
         .Method<&Utility::SyncPositionAndRotate>()

@@ -75,7 +75,7 @@ class Utility : public Base::DirectBundles {
   using UnpackedFrom = scenix::Delegate<void(const std::string& success, const std::string& url)>;
   // False after a log line; what was written by then stays. Entries whose names lead out of the
   // folder are passed over. Any thread.
-  static bool DecompressFile(const std::shared_ptr<ZipInputStream>& zipInputStream,
+  static bool DecompressFile(const scenix::SharedRef<ZipInputStream>& zipInputStream,
                              const std::string& zipedFilePath,
                              const std::string& saveDirectoryPath);
   static void DecompressFileAsync(const std::string& zipedFilePath,
@@ -101,12 +101,12 @@ class Utility : public Base::DirectBundles {
                         Base::FileShare share);
   // A missing file is passed over. The stream has a buffer of its own.
   static void CompressFile(const std::string& rootDirPath,
-                           const std::shared_ptr<ZipOutputStream>& zipStream,
+                           const scenix::SharedRef<ZipOutputStream>& zipStream,
                            const scenix::Bytes& buffer, const std::string& filePath,
                            Base::FileAccess access, Base::FileShare share);
   // An entry is named by its file's path without the first `folderOffset` characters.
   static void CompressFolder(const std::string& path,
-                             const std::shared_ptr<ZipOutputStream>& zipStream,
+                             const scenix::SharedRef<ZipOutputStream>& zipStream,
                              int32_t folderOffset, Base::FileAccess access, Base::FileShare share);
   static void SetZipwellDefaultCodePage(int32_t codePage);  // any thread
 
@@ -175,8 +175,8 @@ class Utility : public Base::DirectBundles {
   // Swaps every `skip`-th character with its partner from the other end.
   static MaybeText ChangeString(const MaybeText& str, int32_t skip);
   // A POST of JSON for WebRequest::Send; null without a URL.
-  static std::shared_ptr<scenix::WebRequestOptions> ScenixWebRequestPost(const std::string& url,
-                                                                         const std::string& body);
+  static scenix::SharedRef<scenix::WebRequestOptions> ScenixWebRequestPost(const std::string& url,
+                                                                           const std::string& body);
 
   // --- Files (files.cpp). In patterns "*" is any text and "?" one character. Lists are sorted.
   static std::string GetPersistentDataPath();
@@ -223,7 +223,7 @@ class Utility : public Base::DirectBundles {
   static void SetMaterialBlockProperty(int32_t type, Ref<scenix::Renderer> renderer,
                                        const std::string& m_PropertyName, const scenix::Vector4& v);
   static void SetMaterialBlockProperty(int32_t type,
-                                       const std::shared_ptr<scenix::PropertyBlock>& block,
+                                       const scenix::SharedRef<scenix::PropertyBlock>& block,
                                        Ref<scenix::Renderer> renderer, int32_t m_PropertyID,
                                        const scenix::Vector4& v);
   static Ref<scenix::RenderTarget> GetTemporaryRT();  // of the screen's size

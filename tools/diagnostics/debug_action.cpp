@@ -1,6 +1,5 @@
 #include "tools/diagnostics/debug_action.h"
 
-#include "engine/object/given.h"
 #include "engine/object/register.h"
 #include "engine/scene/scene_object.h"
 #include "engine/ui/text/text.h"
@@ -49,7 +48,7 @@ void DebugAction::Close() {
 void DebugAction::Start() {
   m_closeBtn = FindBelow<UIButton>(*this, "closeBtn");
   m_list = FindBelow<List>(*this, "Bg/root/List/Viewport/Content");
-  scenix::Given(m_closeBtn->onClick).AddListener(Bind<&DebugAction::Close>(Ref(this)));
+  m_closeBtn->onClick->AddListener(Bind<&DebugAction::Close>(Ref(this)));
   InitList();
 }
 

@@ -11,7 +11,7 @@ namespace global {
 
 using namespace scenix;
 
-const std::shared_ptr<LogHelp>& LogHelp::Instance() {
+const SharedRef<LogHelp>& LogHelp::Instance() {
   static const auto _instance = std::make_shared<LogHelp>();
   return _instance;
 }

@@ -6,13 +6,15 @@
 #include <optional>
 #include <string>
 
+#include "engine/object/shared_ref.h"
+
 namespace global {
 
 // A stopwatch log by the wall clock: steps go to the log at once, and are kept for the fight log.
 // Main thread.
 class LogHelp {
  public:
-  static const std::shared_ptr<LogHelp>& Instance();
+  static const scenix::SharedRef<LogHelp>& Instance();
 
   void Reset();  // the times start anew; the steps stay
   void Log(const std::string& title);

@@ -14,7 +14,7 @@ void RTTData::Destroy() {
   RenderTarget::ReleaseTemporary(std::exchange(renderTexture, {}));
 }
 
-const std::shared_ptr<RenderObjectTool>& RenderObjectTool::Instance() {
+const SharedRef<RenderObjectTool>& RenderObjectTool::Instance() {
   static const auto _instance = std::make_shared<RenderObjectTool>();
   return _instance;
 }

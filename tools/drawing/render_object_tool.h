@@ -17,7 +17,7 @@ struct RTTData {
 // Pictures of what a camera sees, kept by name until they are released.
 class RenderObjectTool {
  public:
-  static const std::shared_ptr<RenderObjectTool>& Instance();
+  static const scenix::SharedRef<RenderObjectTool>& Instance();
 
   // Into the same target as the last time, unless the size is another. `gameObj` isn't used.
   scenix::Ref<scenix::RenderTarget> RenderGameObject(scenix::Ref<scenix::SceneObject> gameObj,

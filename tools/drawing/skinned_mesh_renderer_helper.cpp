@@ -15,7 +15,7 @@ std::vector<Ref<Renderer>> RenderersUnder(const Component& helper) {
   return helper.GetSceneObject()->GetComponentsInChildren<Renderer>(Include::Inactive);
 }
 
-std::shared_ptr<OrderConfig> ConfigOf(const Ref<Renderer>& renderer) {
+SharedRef<OrderConfig> ConfigOf(const Ref<Renderer>& renderer) {
   return std::make_shared<OrderConfig>(renderer, renderer->sortingOrder);
 }
 

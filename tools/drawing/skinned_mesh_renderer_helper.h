@@ -21,9 +21,9 @@ class SkinnedMeshRendererHelper : public scenix::Component {
   void FindAllMeshRenderer();  // fills `list`
   void SeqSorter();            // all get `SeqOrder`
 
-  std::vector<std::shared_ptr<OrderConfig>> list;
+  std::vector<scenix::SharedRef<OrderConfig>> list;
   scenix::Ref<scenix::Renderer> select;
-  std::shared_ptr<OrderConfig> Edit;
+  scenix::SharedRef<OrderConfig> Edit;
   int SeqOrder = 200;
 };
 

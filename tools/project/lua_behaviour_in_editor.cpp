@@ -70,7 +70,7 @@ ValueList LuaBehaviourInEditor::ExeScript(std::string Script) {
 void LuaBehaviourInEditor::OnEnable() {
   MakeSandbox();
   const LuaTable sandbox = scriptEnv;
-  const std::shared_ptr<LuaEnv> running = own_;
+  const SharedRef<LuaEnv> running = own_;
   running->Run(luaScript->GetText(), chunk, &sandbox);
   const auto find = [&](std::string_view name) {
     return sandbox.Get<LuaFunction>(name).value_or(LuaFunction());

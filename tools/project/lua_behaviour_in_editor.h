@@ -53,7 +53,7 @@ class LuaBehaviourInEditor : public scenix::Component {
 
   static inline std::weak_ptr<scenix::LuaEnv> luaEnv;  // the latest of all; that one is ticked
   static inline float lastGCTime = 0;
-  std::shared_ptr<scenix::LuaEnv> own_;
+  scenix::SharedRef<scenix::LuaEnv> own_;
   scenix::LuaFunction luaStart, luaUpdate, luaOnDestroy;
   scenix::LuaTable scriptEnv;
   std::string chunk = "LuaBehaviour";

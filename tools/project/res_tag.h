@@ -43,7 +43,7 @@ class ResTag : public scenix::Component {
   }
 
   std::string cTag = "mini";
-  std::vector<std::shared_ptr<ResTagItem>> tags;
+  std::vector<scenix::SharedRef<ResTagItem>> tags;
   static inline std::string curTag = "shoubao1";
   std::string parseList;  // these two are the editor's
   scenix::Ref<scenix::Object> parsefile;

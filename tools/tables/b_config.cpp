@@ -6,7 +6,7 @@ namespace global {
 
 using scenix::Register;
 
-const std::shared_ptr<BConfig>& BConfig::Instance() {
+const scenix::SharedRef<BConfig>& BConfig::Instance() {
   static const auto _instance = std::make_shared<BConfig>();
   return _instance;
 }

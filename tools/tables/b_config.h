@@ -4,13 +4,14 @@
 #include <string>
 
 #include "engine/base/ordered_map.h"
+#include "engine/object/shared_ref.h"
 
 namespace global {
 
 // Fixed switches. One that it doesn't know is off.
 class BConfig {
  public:
-  static const std::shared_ptr<BConfig>& Instance();
+  static const scenix::SharedRef<BConfig>& Instance();
 
   bool GetConfig(const std::string& name) const;  // to scripts also Item(name)
 

@@ -6,6 +6,7 @@
 #include <vector>
 
 #include "engine/base/ordered_map.h"
+#include "engine/object/shared_ref.h"
 
 namespace global {
 
@@ -27,7 +28,7 @@ class CSVParser {
     int idx = 0;  // its line, from 1
     scenix::OrderedMap<std::string, std::string> data;
   };
-  using Record = std::shared_ptr<RecordData>;
+  using Record = scenix::SharedRef<RecordData>;
 
   struct RecordFile {
     // `matches` is what semanticFlagPattern finds in the line.
@@ -45,7 +46,7 @@ class CSVParser {
     Names colName;
     std::vector<Record> parsedData;
   };
-  using File = std::shared_ptr<RecordFile>;
+  using File = scenix::SharedRef<RecordFile>;
 
   static constexpr std::string_view semanticFlagPattern = R"(\{.+\}[^,]*)";
 

@@ -45,7 +45,7 @@ bool Self::AddEvent(const std::string& animName, float time, const Callback& cal
 }
 
 bool Self::AddToClip(const std::string& animName, const std::string& animEventName, float time,
-                     const std::shared_ptr<AnimEvent>& eventParam) {
+                     const scenix::SharedRef<AnimEvent>& eventParam) {
   if (!eventParam) throw scenix::NullReference("there is no event to add to " + animName);
   for (const Ref<scenix::AnimationClip>& clip : animator->controller->GetClips()) {
     if (clip->GetName() != animName) continue;
@@ -93,7 +93,7 @@ void Self::Print() const {
   for (const auto& [key, entry] : eventsMap) scenix::Log::Info("eventName:{0}", key);
 }
 
-void Self::OnAnimEvent(const std::shared_ptr<scenix::AnimationEvent>& animEvent) {
+void Self::OnAnimEvent(const scenix::SharedRef<scenix::AnimationEvent>& animEvent) {
   if (!animEvent) return;
   // The copy outlasts a callback that removes its own event.
   if (const auto* entry = eventsMap.Find(animEvent->stringParameter))

@@ -39,7 +39,7 @@ class AnimEventListener : public scenix::Component {
   // False, with a warning, when the animator has no such clip. `time` is in seconds.
   bool AddEvent(const std::string& animName, float time, const Callback& callback);
   bool AddToClip(const std::string& animName, const std::string& animEventName, float time,
-                 const std::shared_ptr<AnimEvent>& eventParam);
+                 const scenix::SharedRef<AnimEvent>& eventParam);
   std::string GetAnimEventName(const std::string& animName, float time) const;
   void RemoveEvent(const std::string& animName);
   void RemoveEvent(const std::string& animName, float time);
@@ -47,7 +47,7 @@ class AnimEventListener : public scenix::Component {
   void Print() const;
 
   void OnAnimEvent(
-      const std::shared_ptr<scenix::AnimationEvent>& animEvent);  // clips call it by name
+      const scenix::SharedRef<scenix::AnimationEvent>& animEvent);  // clips call it by name
 
   void Awake() override;
   void OnDestroy() override;
@@ -56,7 +56,7 @@ class AnimEventListener : public scenix::Component {
   void RemoveIf(const std::function<bool(const std::string& key, const AnimEvent&)>& goes);
 
   scenix::Ref<scenix::Animator> animator;
-  scenix::OrderedMap<std::string, std::shared_ptr<AnimEvent>> eventsMap;
+  scenix::OrderedMap<std::string, scenix::SharedRef<AnimEvent>> eventsMap;
 };
 
 }  // namespace Druv::Script

@@ -1,6 +1,5 @@
 #include "ui/buttons/double_click_button.h"
 
-#include "engine/object/given.h"
 #include "engine/object/register.h"
 #include "engine/tween/tween.h"
 
@@ -21,7 +20,7 @@ void DoubleClickButton::DoubleClick() {
 }
 
 void DoubleClickButton::OnPointerClick(const PointerData& eventData) {
-  if (Given(eventData).button != PointerButton::Left || !IsUsable()) return;
+  if (eventData->button != PointerButton::Left || !IsUsable()) return;
   const Ref<DoubleClickButton> self = this;
   if (eventData->clickCount == 1) {
     Tween::CallAfter(self, kSingleClickDelay, Bind<&DoubleClickButton::SingleClick>(self));

@@ -1,7 +1,6 @@
 #include "ui/buttons/pre_heat_toggle.h"
 
 #include "engine/math/scalar.h"
-#include "engine/object/given.h"
 #include "engine/object/register.h"
 #include "engine/ui/graphics/image.h"
 
@@ -48,7 +47,7 @@ void PreHeatToggle::OnDidApplyAnimationProperties() {
 }
 
 void PreHeatToggle::OnPointerClick(const PointerData& eventData) {
-  if (Given(eventData).button == PointerButton::Left) InternalToggle();
+  if (eventData->button == PointerButton::Left) InternalToggle();
 }
 
 void PreHeatToggle::OnSubmit(const PointerData&) {

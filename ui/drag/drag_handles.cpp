@@ -3,7 +3,6 @@
 #include "engine/device/screen.h"
 #include "engine/draw/camera.h"
 #include "engine/math/vectors.h"
-#include "engine/object/given.h"
 #include "engine/object/register.h"
 
 using namespace scenix;
@@ -22,13 +21,13 @@ void DragOnScreen::Awake() {
 
 void DragOnScreen::OnBeginDrag(const PointerData& eventData) {
   if (parentImage) parentImage->SetEnabled(true);
-  m_PointerID = Given(eventData).pointerId;
+  m_PointerID = eventData->pointerId;
   originalPos = GetTransform()->GetPosition();
   Raise(m_OnBeginDrag);
 }
 
 void DragOnScreen::OnDrag(const PointerData& eventData) {
-  const PointerEvent& event = Given(eventData);
+  const PointerEvent& event = *eventData;
   if (!parentToReturnTo || event.pointerId != m_PointerID) return;
   const float width = Screen::GetSize().x;
   GetTransform()->SetLocalPosition({ClampLength(event.position - originalPos, radius * width), 0});
@@ -95,7 +94,7 @@ void DragUIController::Start() {
 
 void DragUIController::OnPointerDown(const PointerData& data) {
   Transform& panel = *targetRectTransform->GetTransform();
-  if (Given(data).currentRaycast.sceneObject == GetSceneObject()) {
+  if (data->currentRaycast.sceneObject == GetSceneObject()) {
     Panel_Local_Position = panel.GetLocalPosition();
     Local_Pointer_Position = PlaceInParent(*data).value_or(Vector2(0));
     isEnter = true;
@@ -105,7 +104,7 @@ void DragUIController::OnPointerDown(const PointerData& data) {
 
 void DragUIController::OnDrag(const PointerData& data) {
   if (!isEnter) return;
-  if (const auto point = PlaceInParent(Given(data))) {
+  if (const auto point = PlaceInParent(*data)) {
     const Vector3 way(*point - Local_Pointer_Position, 0);
     targetRectTransform->GetTransform()->SetLocalPosition(Panel_Local_Position + way);
   }

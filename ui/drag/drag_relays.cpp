@@ -1,6 +1,5 @@
 #include "ui/drag/drag_relays.h"
 
-#include "engine/object/given.h"
 #include "engine/object/register.h"
 
 namespace Druv::UI {
@@ -8,19 +7,19 @@ namespace Druv::UI {
 using namespace scenix;
 
 void Drag::OnBeginDrag(const PointerData& eventData) {
-  if (onBeginDrag) onBeginDrag(Given(eventData).position);
+  if (onBeginDrag) onBeginDrag(eventData->position);
 }
 
 void Drag::OnDrag(const PointerData& eventData) {
-  if (onDrag) onDrag(Given(eventData).position);
+  if (onDrag) onDrag(eventData->position);
 }
 
 void Drag::OnEndDrag(const PointerData& eventData) {
-  if (onEndDrag) onEndDrag(Given(eventData).position);
+  if (onEndDrag) onEndDrag(eventData->position);
 }
 
 void Drag::OnDrop(const PointerData& eventData) {
-  if (onDrop) onDrop(Given(eventData).position);
+  if (onDrop) onDrop(eventData->position);
 }
 
 void DragInforTransmit::OnBeginDrag(const PointerData& eventData) {

@@ -3,7 +3,6 @@
 #include "engine/base/guard.h"
 #include "engine/draw/camera.h"
 #include "engine/draw/sprite.h"
-#include "engine/object/given.h"
 #include "engine/object/register.h"
 #include "engine/ui/canvas.h"
 #include "engine/ui/graphics/image.h"
@@ -40,7 +39,7 @@ void Draggable::CancelDragging(const Ref<Draggable>& draggable) {
 }
 
 Ref<Draggable> Draggable::Of(const PointerData& eventData) {
-  const Ref<SceneObject> dragged = Given(eventData).pointerDrag;
+  const Ref<SceneObject> dragged = eventData->pointerDrag;
   return dragged ? dragged->GetComponent<Draggable>() : nullptr;
 }
 
@@ -95,7 +94,7 @@ void Draggable::AfterBeginDrag(const PointerData&) {
 void Draggable::AfterDrag(const PointerData& eventData) {
   const Ref<UICanvas> canvas = CanvasAbove(*this);
   if (!canvas) return;
-  Vector2 point = Given(eventData).position;
+  Vector2 point = eventData->position;
   if (const Ref<Camera> camera = canvas->GetCamera()) point = camera->ScreenToWorld({point, 0});
   GetTransform()->SetPosition({point, 0});
 }
@@ -160,7 +159,7 @@ void DraggableImage::AfterBeginDrag(const PointerData&) {
 }
 
 void DraggableImage::AfterDrag(const PointerData& eventData) {
-  if (m_goReplace) m_goReplace->GetTransform()->SetPosition({Given(eventData).position, 0});
+  if (m_goReplace) m_goReplace->GetTransform()->SetPosition({eventData->position, 0});
 }
 
 void DraggableImage::AfterEndDrag(const PointerData&) {

@@ -5,7 +5,6 @@
 #include "engine/device/device.h"
 #include "engine/frame/time.h"
 #include "engine/math/vectors.h"
-#include "engine/object/given.h"
 #include "engine/object/register.h"
 
 namespace Druv::UI {
@@ -45,7 +44,7 @@ void Joystick::OnBeginDrag(const PointerData&) {
 }
 
 void Joystick::OnDrag(const PointerData& eventData) {
-  const PointerEvent& event = Given(eventData);
+  const PointerEvent& event = *eventData;
   OnDragEvent(event.delta, event.pressPosition, event.position);
 }
 

@@ -4,7 +4,6 @@
 
 #include "engine/draw/sprite.h"
 #include "engine/math/scalar.h"
-#include "engine/object/given.h"
 #include "engine/object/register.h"
 #include "ui/util/item_at.h"
 
@@ -46,7 +45,7 @@ void CompassImage::OnPopulateMesh(const SharedMesh& toFill) {
 }
 
 void CompassImage::GenerateFilledSprite(const SharedMesh& toFill, bool /*preserveAspect*/) {
-  Given(toFill).Clear();
+  toFill->Clear();
   const Vector4 edges = GetDrawingDimensions(false);
   const Rect area{edges.x, edges.y, edges.z - edges.x, edges.w - edges.y};
   const Ref<Sprite> sprite = GetOverrideSprite();
@@ -69,7 +68,7 @@ Vector4 CompassImage::GetDrawingDimensions(bool shouldPreserveAspect) const {
 void CompassImage::AddQuad(const SharedMesh& vertexHelper,
                            const std::vector<Vector3>& quadPositions, const Pixel& color,
                            const std::vector<Vector3>& quadUVs) {
-  UIMesh& mesh = Given(vertexHelper);
+  UIMesh& mesh = *vertexHelper;
   const int first = mesh.GetVertexCount();
   for (int i = 0; i < 4; ++i) {
     mesh.AddVertex(ItemAt(quadPositions, i, *this), color, ItemAt(quadUVs, i, *this));

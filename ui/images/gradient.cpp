@@ -3,7 +3,6 @@
 #include <algorithm>
 
 #include "engine/math/scalar.h"
-#include "engine/object/given.h"
 #include "engine/object/register.h"
 
 namespace Druv::UI {
@@ -27,7 +26,7 @@ void Gradient::SetBottomColor(const Pixel& color) {
 }
 
 void Gradient::ModifyMesh(const SharedMesh& vh) {
-  const std::span<UIVertex> vertices = Given(vh).GetVertices();
+  const std::span<UIVertex> vertices = vh->GetVertices();
   if (!IsActiveAndEnabled() || vertices.empty()) return;
   const auto [lowest, highest] =
       std::ranges::minmax(vertices, {}, [](const UIVertex& vertex) { return vertex.position.y; });

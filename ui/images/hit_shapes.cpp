@@ -2,7 +2,6 @@
 
 #include "engine/device/screen.h"
 #include "engine/draw/camera.h"
-#include "engine/object/given.h"
 #include "engine/object/register.h"
 #include "engine/physics/colliders.h"
 #include "engine/ui/canvas.h"
@@ -59,7 +58,7 @@ void UIMakeHole::OnPopulateMesh(const SharedMesh& vh) {
   const Rect rect = GetRectangle()->GetRect();
   const Vector2 min = rect.Min(), max = rect.Max();
   const Vector2 holeMin = center - size / 2.0f, holeMax = center + size / 2.0f;
-  Given(vh).Clear();
+  vh->Clear();
   for (const Rect& band : {Rect::Between(min, {holeMin.x, max.y}),
                            Rect::Between({holeMin.x, holeMax.y}, {holeMax.x, max.y}),
                            Rect::Between({holeMax.x, min.y}, max),

@@ -78,7 +78,7 @@ void LoadBlackBlurBg::OnRenderingBlackBlurBgByCPU() {
 Routine LoadBlackBlurBg::OnRenderingBlackBlurBgByGPU() {
   if (!Readback::isSupported) co_return OnRenderingBlackBlurBgByCPU();
   const Shot shot(*uiCamera);
-  const auto request = std::make_shared<Readback>(shot.target);
+  const scenix::SharedRef request = std::make_shared<Readback>(shot.target);
   co_await request;
   const Ref<Texture> picture = MakePicture();
   if (request->HasError() || request->GetPixels().size() != picture->GetPixels().size()) {

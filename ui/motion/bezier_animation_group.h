@@ -36,7 +36,7 @@ struct BezierAnimationInfo {
 // The flights of one request.
 struct BezierAnimationGroup {
   void Dispose();  // ends the copies that are left
-  const std::vector<std::shared_ptr<BezierAnimationInfo>>& GetInfos() const {
+  const std::vector<scenix::SharedRef<BezierAnimationInfo>>& GetInfos() const {
     return bezierAnimationInfos;
   }
 
@@ -44,7 +44,7 @@ struct BezierAnimationGroup {
   int32_t spawnCount = 0;
   int32_t curSpawnIndex = 0;
   bool isLocalPos = false;
-  std::vector<std::shared_ptr<BezierAnimationInfo>> bezierAnimationInfos;  // still flying
+  std::vector<scenix::SharedRef<BezierAnimationInfo>> bezierAnimationInfos;  // still flying
   float groupExeTime = 0;
   scenix::Delegate<void()> finishCallBack;
 

@@ -189,7 +189,7 @@ int64_t Helper::GenerateId() {
 }
 
 void Helper::DoUpdate(float deltaTime) {
-  std::vector<std::shared_ptr<BezierAnimationInfo>> waitDeleteList;
+  std::vector<scenix::SharedRef<BezierAnimationInfo>> waitDeleteList;
   for (const auto& [id, group] : BezierAnimationGroups) {
     for (const auto& info : group->bezierAnimationInfos) {
       if (info->IsFinished()) waitDeleteList.push_back(info);
@@ -213,7 +213,7 @@ void Helper::DoUpdate(float deltaTime) {
   }
 }
 
-void Helper::Finish(const std::shared_ptr<BezierAnimationInfo>& info) {
+void Helper::Finish(const scenix::SharedRef<BezierAnimationInfo>& info) {
   const Group* found = BezierAnimationGroups.Find(info->groupId);
   if (found == nullptr) return Log::Error("未找到对应的动画组{0}", info->groupId);
   const Group group = *found;

@@ -27,7 +27,7 @@ class BezierAnimationHelper : public scenix::Component {
   using Speed = std::optional<scenix::Curve>;
   using Radii = std::vector<float>;
   using Callback = scenix::Delegate<void()>;
-  using Group = std::shared_ptr<BezierAnimationGroup>;
+  using Group = scenix::SharedRef<BezierAnimationGroup>;
 
   static void AddBezierPath(Target target, const Points& points, float duration,
                             const Speed& speedCurve1, const Speed& speedCurve2, int32_t spawnCount,
@@ -95,7 +95,7 @@ class BezierAnimationHelper : public scenix::Component {
                                   const Callback& callback, bool isLocalPos, float delay);
   static void DealNativeInner(const Group& group);
   static void DoUpdate(float deltaTime);
-  static void Finish(const std::shared_ptr<BezierAnimationInfo>& info);
+  static void Finish(const scenix::SharedRef<BezierAnimationInfo>& info);
   static void ScheduleBezierJob(const Group& flights);
 
   static inline int64_t s_InstanceId = 0;

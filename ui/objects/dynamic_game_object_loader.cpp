@@ -28,7 +28,7 @@ void DynamicGameObjectLoader::LoadAbAsset(int index, const Loaded& loadedCallbac
   if (!HasItemAt(abnames, index) || !HasItemAt(LoadGameObject_Loaders, index)) {
     return Log::Error("加载特效 index 与实际数量不对应");
   }
-  const std::shared_ptr<Loader> loader = LoadGameObject_Loaders[index];
+  const SharedRef<Loader> loader = LoadGameObject_Loaders[index];
   const std::string name = abnames[index];
   const auto complete = [self = Ref<DynamicGameObjectLoader>(this), holder = std::weak_ptr(loader),
                          name, loadedCallback](const Ref<Object>& loaded) {

@@ -32,7 +32,7 @@ class DynamicGameObjectLoader : public scenix::Component {
   bool flowParentLayer = false;  // they get its object's layer
 
  private:
-  std::vector<std::shared_ptr<Base::BaseLoadGameObject_Loader>> LoadGameObject_Loaders;
+  std::vector<scenix::SharedRef<Base::BaseLoadGameObject_Loader>> LoadGameObject_Loaders;
 };
 
 }  // namespace Druv::UI

@@ -3,7 +3,6 @@
 #include "engine/base/guard.h"
 #include "engine/device/input.h"
 #include "engine/draw/camera.h"
-#include "engine/object/given.h"
 #include "engine/object/register.h"
 #include "engine/ui/events/event_system.h"
 #include "engine/ui/events/send.h"
@@ -19,7 +18,7 @@ void ClickedOnScreen::Update() {
 }
 
 void ClickedOnUI::OnPopulateMesh(const SharedMesh& vh) {
-  Given(vh).Clear();
+  vh->Clear();
 }
 
 bool ClickedOnUI::IsRaycastLocationValid(const Vector2& sp, const Ref<Camera>& eventCamera) {
@@ -27,7 +26,7 @@ bool ClickedOnUI::IsRaycastLocationValid(const Vector2& sp, const Ref<Camera>& e
 }
 
 void ClickedOnUI::OnPointerClick(const PointerData& eventData) {
-  const PointerEvent& event = Given(eventData);
+  const PointerEvent& event = *eventData;
   const auto point = GetRectangle()->ScreenToLocal(event.position, event.GetPressCamera());
   if (point && onMouseClick) onMouseClick(*point);
 }
@@ -44,7 +43,7 @@ void UIEventPass::OnPointerClick(const PointerData& eventData) {
 
 void UIEventPass::PassEvent(const PointerData& data, const Send& function) {
   if (hasPassedEvent || !function) return;
-  const auto hits = UIEventSystem::RaycastAt(Given(data).position);
+  const auto hits = UIEventSystem::RaycastAt(data->position);
   hasPassedEvent = true;
   for (const RaycastResult& hit : hits) {
     if (hit.sceneObject == data->currentRaycast.sceneObject) continue;

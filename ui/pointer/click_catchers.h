@@ -1,6 +1,5 @@
 #pragma once
 
-#include "engine/object/given.h"
 #include "engine/ui/events/event_system.h"
 #include "engine/ui/events/send.h"
 #include "engine/ui/events/ui_event.h"

@@ -2,7 +2,6 @@
 
 #include "engine/draw/camera.h"
 #include "engine/frame/time.h"
-#include "engine/object/given.h"
 #include "engine/object/register.h"
 #include "engine/ui/canvas.h"
 
@@ -16,7 +15,7 @@ void TMPLinkHandler::Awake() {
 }
 
 void TMPLinkHandler::OnPointerClick(const PointerData& eventData) {
-  const auto link = glyphon->FindLink(Given(eventData).position, Camera::GetMain());
+  const auto link = glyphon->FindLink(eventData->position, Camera::GetMain());
   if (link) HandleLinkClick(*link);
 }
 

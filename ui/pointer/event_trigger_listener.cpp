@@ -2,7 +2,6 @@
 
 #include <cmath>
 
-#include "engine/object/given.h"
 #include "engine/object/register.h"
 
 namespace Druv::UI {
@@ -37,12 +36,12 @@ void EventTriggerListener::OnPointerExit(const PointerData& eventData) {
 }
 
 void EventTriggerListener::OnPointerDown(const PointerData& eventData) {
-  startTouchPosition = Given(eventData).position;
+  startTouchPosition = eventData->position;
   onDown.RaiseToCaller(GetSceneObject(), eventData);
 }
 
 void EventTriggerListener::OnPointerUp(const PointerData& eventData) {
-  endTouchPosition = Given(eventData).position;
+  endTouchPosition = eventData->position;
   onUp.RaiseToCaller(GetSceneObject(), eventData);
   if (!DetectSwipe()) onClick.RaiseToCaller(GetSceneObject(), eventData);
 }

@@ -54,7 +54,7 @@ bool OverUITests::IsOverUICanvas(const Canvas& canvas) {
       [&](const Vector2& point) { return IsPointerOverUIObject(canvas, point); });
 }
 
-const std::shared_ptr<ClickIsOverUI> ClickIsOverUI::Instance = std::make_shared<ClickIsOverUI>();
+const SharedRef<ClickIsOverUI> ClickIsOverUI::Instance = std::make_shared<ClickIsOverUI>();
 
 namespace {
 using OnCanvas = bool(const OverUITests::Canvas&, const Vector2&);
@@ -74,7 +74,7 @@ const auto kClickIsOverUI =
 
 namespace global {
 
-const std::shared_ptr<PointIsOverUI> PointIsOverUI::Instance = std::make_shared<PointIsOverUI>();
+const SharedRef<PointIsOverUI> PointIsOverUI::Instance = std::make_shared<PointIsOverUI>();
 
 namespace {
 const auto kPointIsOverUI =

@@ -32,7 +32,7 @@ class OverUITests {
 // Scripts know the tests by two names.
 class ClickIsOverUI : public OverUITests {
  public:
-  static const std::shared_ptr<ClickIsOverUI> Instance;
+  static const scenix::SharedRef<ClickIsOverUI> Instance;
 };
 
 }  // namespace Druv::UI
@@ -41,7 +41,7 @@ namespace global {
 
 class PointIsOverUI : public Druv::UI::OverUITests {
  public:
-  static const std::shared_ptr<PointIsOverUI> Instance;
+  static const scenix::SharedRef<PointIsOverUI> Instance;
 };
 
 }  // namespace global

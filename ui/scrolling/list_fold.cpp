@@ -2,7 +2,6 @@
 
 #include <algorithm>
 
-#include "engine/object/given.h"
 #include "engine/object/register.h"
 #include "engine/tween/tween.h"
 
@@ -16,7 +15,7 @@ constexpr float kFoldSeconds = 0.5f;
 
 void ListFold::Awake() {
   _verticalLayoutGroup = listContent->GetSceneObject()->GetComponent<UIVerticalLayout>();
-  Given(expandBtn->onClick).AddListener(Bind<&ListFold::FoldOrExpandList>(Ref<ListFold>(this)));
+  expandBtn->onClick->AddListener(Bind<&ListFold::FoldOrExpandList>(Ref<ListFold>(this)));
 }
 
 void ListFold::OnDestroy() {

@@ -4,7 +4,6 @@
 
 #include "engine/base/limits.h"
 #include "engine/math/scalar.h"
-#include "engine/object/given.h"
 #include "engine/object/register.h"
 #include "engine/ui/events/send.h"
 
@@ -37,7 +36,7 @@ void ScrollRectLink::OnBeginDrag(const PointerData& eventData) {
 
 void ScrollRectLink::OnDrag(const PointerData& eventData) {
   const Inside inside(this, "a scroll view");
-  const Vector2 step = Given(eventData).delta;
+  const Vector2 step = eventData->delta;
   horizontalMovement = step.x;
   verticalMovement = step.y;
   shouldPassEvent = RunsAlong(step, targetScrollDirection == ScrollDirection::Vertical);
@@ -53,7 +52,7 @@ void ScrollRectLink::OnEndDrag(const PointerData& eventData) {
 
 void VHScrollRect::OnBeginDrag(const PointerData& eventData) {
   const Inside inside(this, "a scroll view");
-  isSelf = RunsAlong(Given(eventData).delta, isVertical);
+  isSelf = RunsAlong(eventData->delta, isVertical);
   isSelf ? UIScrollView::OnBeginDrag(eventData) : parentScroll->OnBeginDrag(eventData);
 }
 

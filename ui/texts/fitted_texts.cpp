@@ -1,7 +1,6 @@
 #include "ui/texts/fitted_texts.h"
 
 #include "engine/base/text.h"
-#include "engine/object/given.h"
 #include "engine/object/register.h"
 #include "engine/ui/canvas.h"
 
@@ -21,7 +20,7 @@ void UIFitText::OnPopulateMesh(const SharedMesh& toFill) {
   NoteAtlas();
   const Vertices vertices =
       vertexHook ? vertexHook(this, fitted_->GetVertices()) : fitted_->GetVertices();
-  Given(toFill).Clear();
+  toFill->Clear();
   if (vertices.empty()) return;
   const Vector3 way = GetWayToPixel(vertices.front().position);
   UIQuad quad;
@@ -68,7 +67,7 @@ namespace global {
 
 void TextPointMove::ModifyMesh(const SharedMesh& vh) {
   // The first two corners of each pair of triangles are the glyph's top, and so is the last one.
-  const std::span<const int> corners = Given(vh).GetTriangles();
+  const std::span<const int> corners = vh->GetTriangles();
   const std::span<UIVertex> vertices = vh->GetVertices();
   for (size_t i = 0; i + 5 < corners.size(); i += 6) {
     vertices[corners[i]].position.x += spacing;

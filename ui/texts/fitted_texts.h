@@ -14,7 +14,7 @@ class UIFitText : public scenix::UIText {
 
   // By which scripts take over for all such texts: setting the text with the generator, and
   // changing what came of that.
-  static inline scenix::Delegate<void(Self, std::shared_ptr<scenix::TextGenerator>)> populateHook;
+  static inline scenix::Delegate<void(Self, scenix::SharedRef<scenix::TextGenerator>)> populateHook;
   static inline scenix::Delegate<Vertices(Self, Vertices)> vertexHook;
 
   int GetVisibleLines() const;  // when its mesh was last built
@@ -25,7 +25,8 @@ class UIFitText : public scenix::UIText {
   void Generate();
   scenix::Vector3 GetWayToPixel(const scenix::Vector3& corner) const;
 
-  const std::shared_ptr<scenix::TextGenerator> fitted_ = std::make_shared<scenix::TextGenerator>();
+  const scenix::SharedRef<scenix::TextGenerator> fitted_ =
+      std::make_shared<scenix::TextGenerator>();
 };
 
 }  // namespace Common_Util

@@ -1,6 +1,5 @@
 #include "ui/texts/ui_text.h"
 
-#include "engine/object/given.h"
 #include "engine/object/register.h"
 
 namespace Druv::UI {
@@ -63,7 +62,7 @@ void UIText::PopulateMesh(const std::vector<UIVertex>& vertices, const SharedMes
   for (size_t i = 0; i + 4 < vertices.size(); ++i) {
     quad[i % 4] = vertices[i];
     quad[i % 4].position += offset;
-    if (i % 4 == 3) Given(toFill).AddQuad(quad);
+    if (i % 4 == 3) toFill->AddQuad(quad);
   }
 }
 

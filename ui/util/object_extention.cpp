@@ -7,7 +7,6 @@
 #include "core/util/shader_collection_warm_up.h"
 #include "engine/draw/material.h"
 #include "engine/frame/time.h"
-#include "engine/object/given.h"
 #include "engine/object/register.h"
 #include "engine/ui/events/ui_event.h"
 #include "engine/ui/graphics/shadow.h"
@@ -19,7 +18,6 @@ namespace Druv::Script {
 using Base::TraceLog;
 using scenix::Class;
 using scenix::Component;
-using scenix::Given;
 using scenix::Object;
 using scenix::Ref;
 using scenix::SceneObject;
@@ -56,7 +54,7 @@ bool Extention::IsNull(Ref<Object> o) {
 }
 
 void Extention::AddIntervalListener(const Clicks& self, const Action& action, float interval) {
-  scenix::UIEvent<>& clicks = Given(self);
+  scenix::UIEvent<>& clicks = *self;
   if (!action) throw scenix::NullReference("an interval listener needs an action");
   const Action wrapper = [action, interval, lastInvoke = kBeforeAnyClick]() mutable {
     const double now = scenix::Time::SinceStartup();
@@ -75,7 +73,7 @@ void Extention::RemoveIntervalListener(const Clicks& self, const Action& action)
     TraceLog::PrintError("Remove listener that hasn't added");
     return;
   }
-  Given(self).RemoveListener(found->second);
+  self->RemoveListener(found->second);
   wrappers.erase(found);
 }
 
@@ -140,7 +138,8 @@ Ref<Component> Extention::GetComponentEx(Ref<SceneObject> go, const std::string&
 
 Extention::Corners Extention::GetWorldCornersEx(Ref<scenix::UIRectangle> self, bool newbuff) {
   const auto found = self->GetWorldCorners();
-  const Corners corners = newbuff ? std::make_shared<Corners::element_type>() : cache4Vector3Array;
+  const Corners corners =
+      newbuff ? Corners(std::make_shared<Corners::element_type>()) : cache4Vector3Array;
   corners->assign(found.begin(), found.end());
   return corners;
 }

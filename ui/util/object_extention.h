@@ -26,8 +26,8 @@ class ScenixEngineObjectExtention {
   template <class T>
   using Ref = scenix::Ref<T>;
   using Action = scenix::Delegate<void()>;
-  using Clicks = std::shared_ptr<scenix::UIEvent<>>;
-  using Corners = std::shared_ptr<std::vector<scenix::Vector3>>;
+  using Clicks = scenix::SharedRef<scenix::UIEvent<>>;
+  using Corners = scenix::SharedRef<std::vector<scenix::Vector3>>;
 
   static bool IsNull(Ref<scenix::Object> o);  // also from the call of Destroy on
 

@@ -55,7 +55,7 @@ class UIUtil {
 
   // Finding: ui_util_lookup.cpp. Scripts may add names to the map; the engine's own classes are
   // found by their short names without it.
-  static std::shared_ptr<TypeNames> GetTypeNameMap();
+  static scenix::SharedRef<TypeNames> GetTypeNameMap();
   static Type GetTypeByName(Text typeName);
   static Ref<scenix::Component> ConvertToComponent(const scenix::Value& obj);
   static Place GetTrans(const scenix::Value& obj, Path path);  // a missing child isn't reported

@@ -66,7 +66,7 @@ bool HasChild(const Transform& parent, int index) {
 
 }  // namespace
 
-std::shared_ptr<UIUtil::TypeNames> UIUtil::GetTypeNameMap() {
+SharedRef<UIUtil::TypeNames> UIUtil::GetTypeNameMap() {
   static const auto _typeNameMap = [] {
     auto map = std::make_shared<TypeNames>();
     for (const std::string_view name : kKnownTypes) {

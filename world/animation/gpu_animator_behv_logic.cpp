@@ -12,7 +12,7 @@ using scenix::Ref;
 using Logic = GpuAnimatorBehvLogic;
 using Utility = Scenix::Entities::EntityHybridUtility;
 
-std::shared_ptr<Logic> Logic::CreateInstance(const scenix::Value& obj) {
+scenix::SharedRef<Logic> Logic::CreateInstance(const scenix::Value& obj) {
   auto logic = std::make_shared<Logic>();
   if (const auto* object = obj.As<Ref<scenix::Object>>()) {
     logic->connector = dynamic_cast<Wexel::ScriptConnector*>(object->Get());

@@ -15,7 +15,7 @@ namespace GPUAnimationBaker::Engine {
 class GpuAnimatorBehvLogic : public GpuAnimatorPlayer {
  public:
   // A missing asset is logged, and Awake fails then.
-  static std::shared_ptr<GpuAnimatorBehvLogic> CreateInstance(const scenix::Value& obj);
+  static scenix::SharedRef<GpuAnimatorBehvLogic> CreateInstance(const scenix::Value& obj);
 
   scenix::Ref<Wexel::ScriptConnector> connector;
   std::string name;

@@ -156,7 +156,8 @@ void LuaEntityTransformUpdate::HudCanvasToWorldSpace(scenix::Ref<Camera> hudcam,
 void LuaEntityTransformUpdate::PinLuaTable(
     PinnedArray positionsTable, PinnedArray stateMasks, PinnedArray scalesTable,
     PinnedArray pixelOffsetsTable, PinnedArray parentEntitiesTable,
-    PinnedArray entitiesIndexerTable, std::shared_ptr<scenix::TransformList> transformAccessArray) {
+    PinnedArray entitiesIndexerTable,
+    scenix::SharedRef<scenix::TransformList> transformAccessArray) {
   Pin({.positions = positionsTable,
        .stateMasks = stateMasks,
        .scales = scalesTable,

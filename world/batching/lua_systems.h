@@ -77,7 +77,7 @@ class LuaEntityTransformUpdate : public KnownSystem<LuaEntityTransformUpdate>,
   void PinLuaTable(PinnedArray positionsTable, PinnedArray stateMasks, PinnedArray scalesTable,
                    PinnedArray pixelOffsetsTable, PinnedArray parentEntitiesTable,
                    PinnedArray entitiesIndexerTable,
-                   std::shared_ptr<scenix::TransformList> transformAccessArray);
+                   scenix::SharedRef<scenix::TransformList> transformAccessArray);
   void Clear();
 
   SystemOrder GetOrder() const override;

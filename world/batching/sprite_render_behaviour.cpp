@@ -1,7 +1,6 @@
 #include "world/batching/sprite_render_behaviour.h"
 
 #include "engine/draw/sorting.h"
-#include "engine/object/given.h"
 #include "engine/object/register.h"
 #include "world/batching/store/entity_manager.h"
 
@@ -21,7 +20,7 @@ void SpriteRenderBehaviour::Update() {
   if (drawMode == DrawModeType::Tiled) {
     GetTransform()->SetLocalScale({tiledWidth, tiledHeight, GetTransform()->GetLocalScale().z});
   }
-  Entities::EntityManager& store = scenix::Given(World::Instance->entityManager);
+  Entities::EntityManager& store = *World::Instance->entityManager;
   if (entity != Entity::Null && world_ == World::Instance) {
     store.UpdateSpriteMeshEntityData(entity, GetTransform(), look);
   } else {

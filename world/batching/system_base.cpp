@@ -20,7 +20,7 @@ scenix::JobHandle SystemBase::ScheduleUpdate(const scenix::JobHandle&) {
   return {};
 }
 
-std::shared_ptr<EntityManager> SystemBase::GetEntityManager() const {
+scenix::SharedRef<EntityManager> SystemBase::GetEntityManager() const {
   if (auto manager = World::Instance->entityManager) return manager;
   throw scenix::NullReference("the batching world has no entity manager");
 }

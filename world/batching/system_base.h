@@ -35,17 +35,17 @@ class SystemBase : public std::enable_shared_from_this<SystemBase> {
   virtual void OnDestroy();
 
   // That of World::Instance. Throws NullReference when there is none.
-  std::shared_ptr<EntityManager> GetEntityManager() const;
+  scenix::SharedRef<EntityManager> GetEntityManager() const;
 };
 
 // A system whose class T knows the one that was made last, until that is destroyed.
 template <class T>
 class KnownSystem : public SystemBase {
  public:
-  static std::shared_ptr<T> GetInstance() {
+  static scenix::SharedRef<T> GetInstance() {
     return instance_ ? std::static_pointer_cast<T>(instance_->weak_from_this().lock()) : nullptr;
   }
-  static void SetInstance(const std::shared_ptr<T>& system) { instance_ = system.get(); }
+  static void SetInstance(const scenix::SharedRef<T>& system) { instance_ = system.get(); }
 
  protected:
   KnownSystem() noexcept { instance_ = this; }

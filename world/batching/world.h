@@ -16,11 +16,11 @@ namespace Entities {
 // perspective. Scripts make the systems that they need.
 class World : public scenix::Component {
  public:
-  using System = std::shared_ptr<SystemBase>;
+  using System = scenix::SharedRef<SystemBase>;
 
   static inline scenix::Ref<World> Instance;
 
-  std::shared_ptr<EntityManager> entityManager;
+  scenix::SharedRef<EntityManager> entityManager;
 
   void Awake() override;
   void OnEnable() override;
@@ -36,7 +36,7 @@ class World : public scenix::Component {
   System CreateSystemInternal(const scenix::Class& type,
                               const scenix::ValueList& constructorArguments);
   template <class T>
-  std::shared_ptr<T> GetOrCreateSystem() {
+  scenix::SharedRef<T> GetOrCreateSystem() {
     return std::static_pointer_cast<T>(GetOrCreateSystem(scenix::ClassOf<T>()));
   }
 

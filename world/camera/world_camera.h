@@ -42,7 +42,7 @@ class WorldCamera : public scenix::Component {
   };
   // By ascending zoom. "limit_min" and "limit_max" are its ends; from below "min" it springs back.
   // What needs one that is missing throws NullReference.
-  using Presets = std::vector<std::shared_ptr<cameraInfoItem>>;
+  using Presets = std::vector<scenix::SharedRef<cameraInfoItem>>;
 
   using ViewCallback = scenix::Delegate<void(float x, float y, float dxf)>;
   using ClickCallback = scenix::Delegate<void(float x, float y)>;
@@ -199,7 +199,7 @@ class WorldCamera : public scenix::Component {
   static double NowMilliseconds();
 
   void InitParam();
-  std::shared_ptr<cameraInfoItem> FindPreset(const std::string& id);
+  scenix::SharedRef<cameraInfoItem> FindPreset(const std::string& id);
   void CheckStopTouchWhenAutoMoving();
   void GiveEventsBack();
   std::array<Range, 2> GetBounds() const noexcept;
@@ -248,7 +248,7 @@ class WorldCamera : public scenix::Component {
   scenix::Ref<scenix::UIEventSystem> heldEvents_;  // that it has switched off
   scenix::Vector2 viewCenter_ = kNoPoint2;
   float viewDistance_ = 0;
-  std::shared_ptr<cameraInfoItem> limitMin_, min_, limitMax_;
+  scenix::SharedRef<cameraInfoItem> limitMin_, min_, limitMax_;
   float extraMinDxf_ = 0;
   bool isExtraMinRaised_ = false;  // and the camera not yet moved out
   int zoomLevel_ = 0;

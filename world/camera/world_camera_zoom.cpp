@@ -10,7 +10,7 @@ namespace {
 
 using Preset = WorldCamera::cameraInfoItem;
 
-const Preset& Needed(const std::shared_ptr<Preset>& preset) {
+const Preset& Needed(const scenix::SharedRef<Preset>& preset) {
   if (!preset) throw scenix::NullReference("a preset of the world camera is missing");
   return *preset;
 }
@@ -21,7 +21,7 @@ Lens LensOf(const Preset& preset) {
 
 }  // namespace
 
-std::shared_ptr<Preset> WorldCamera::FindPreset(const std::string& id) {
+scenix::SharedRef<Preset> WorldCamera::FindPreset(const std::string& id) {
   for (const auto& preset : cameraInfoList) {
     if (preset && preset->Id == id) return preset;
   }

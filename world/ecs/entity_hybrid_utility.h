@@ -40,7 +40,7 @@ struct EntiyRefCount {
 class EntityHybridUtility {
  public:
   using Object = scenix::Ref<scenix::SceneObject>;
-  using Template = std::shared_ptr<EntiyRefCount>;
+  using Template = scenix::SharedRef<EntiyRefCount>;
   using Indices = scenix::OrderedMap<std::string, int>;
 
   // The default world calls these two at its beginning and end. Dispose lets go of templates and
@@ -63,12 +63,12 @@ class EntityHybridUtility {
   // Under a key of the caller's, unless that is 0. It may follow the object that it was made of.
   static Entity Instantiate(Object prefabGameObject, int32_t assetUnique, bool attachToGO);
   static void Instantiate(Object prefabGameObject,
-                          std::shared_ptr<scenix::EntityArray> outputEntities, int layer,
+                          scenix::SharedRef<scenix::EntityArray> outputEntities, int layer,
                           int sortingOrder, bool ZTestAlways, int renderParam);
   static int Instantiate(Object prefabGameObject, int count, int layer, int sortingOrder,
                          bool ZTestAlways, scenix::LuaTable outputEntitiesLua, int renderParam);
   static Entity Instantiate(Entity entity);
-  static void Instantiate(Entity entity, std::shared_ptr<scenix::EntityArray> outputEntities);
+  static void Instantiate(Entity entity, scenix::SharedRef<scenix::EntityArray> outputEntities);
   static Entity GetPrefabVariant(Template refCount, int layer, int sortingOrder);
   static Entity InstantiateVariant(Entity sourcePrefab, int layer, int sortingOrder);
   // Gives the template's key when this was its last instance, so that its assets can go; else 0.
@@ -77,7 +77,7 @@ class EntityHybridUtility {
   // Children count from 1, states from 0. A repeated name of an entity's child has its place from
   // 0 appended; of a scene object's child, the last counts.
   static Indices GetEntityChildNameIndex(Entity entity);
-  static std::shared_ptr<Indices> GetEntityChildNameIndexDict(Entity entity);
+  static scenix::SharedRef<Indices> GetEntityChildNameIndexDict(Entity entity);
   static Indices GetGOChildNameIndex(Entity entity);
   static Indices GetEntityAnimationStates(Entity entity);
   static Entity GetChild(Entity entity, int i);  // 0 is the entity itself

@@ -7,7 +7,7 @@ namespace {
 using scenix::Overload;
 using Utility = EntityHybridUtility;
 using Object = Utility::Object;
-using Array = std::shared_ptr<scenix::EntityArray>;
+using Array = scenix::SharedRef<scenix::EntityArray>;
 
 const auto kTemplate = scenix::Register<EntiyRefCount>()
                            .Field<&EntiyRefCount::entityPrefab>()

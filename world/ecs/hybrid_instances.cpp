@@ -1,7 +1,6 @@
 #include <algorithm>
 
 #include "engine/base/limits.h"
-#include "engine/object/given.h"
 #include "world/ecs/entity_labels.h"
 #include "world/ecs/hybrid_world.h"
 #include "world/ecs/sprite_render_data.h"
@@ -10,7 +9,6 @@
 namespace Scenix::Entities {
 
 using scenix::EntityStore;
-using scenix::Given;
 using scenix::RenderFilterSettings;
 using Utility = EntityHybridUtility;
 
@@ -74,7 +72,7 @@ Utility::Template TemplateToCopy(int32_t key, Utility::Object source,
 
 void ReleaseTemplate(const EntiyRefCount& source) {
   if (source.hasSprite) {
-    for (const auto& material : Given(source.meshes.lists).materials)
+    for (const auto& material : source.meshes.lists->materials)
       SpriteRenderData::ReleaseMaterial(material);
   }
   EntityStore& store = HybridWorld::Get().store;
@@ -95,7 +93,7 @@ void GiveOwnObject(Entity entity, Utility::Object shared, bool isOfConvertedTemp
 }  // namespace
 
 void Utility::Create() {
-  scenix::EntityWorld& world = Given(scenix::EntityWorld::GetDefault());
+  scenix::EntityWorld& world = *scenix::EntityWorld::GetDefault();
   // Instances that there are keep their templates.
   if (!HybridWorld::Slot()) HybridWorld::Slot() = std::make_unique<HybridWorld>(world);
   HybridWorld::Get().isDispose = false;
@@ -131,7 +129,7 @@ void Utility::SetPlanarShadowCullDist(float dist) {
 }
 
 void Utility::SetMaterialGcSweepInterval(int sweepInterval) {
-  Given(HybridWorld::Get().world.Find<MaterialGcSystem>()).SetSweepInterval(sweepInterval);
+  (HybridWorld::Get().world.Find<MaterialGcSystem>())->SetSweepInterval(sweepInterval);
 }
 
 Utility::Template Utility::GetEntityPrefab(int32_t assetUnique, Object prefabGameObject, int layer,
@@ -164,9 +162,9 @@ Entity Utility::Instantiate(Object prefabGameObject, int32_t assetUnique, bool a
 }
 
 void Utility::Instantiate(Object prefabGameObject,
-                          std::shared_ptr<scenix::EntityArray> outputEntities, int layer,
+                          scenix::SharedRef<scenix::EntityArray> outputEntities, int layer,
                           int sortingOrder, bool ZTestAlways, int renderParam) {
-  for (Entity& entity : Given(outputEntities).entities) {
+  for (Entity& entity : outputEntities->entities) {
     entity = Instantiate(prefabGameObject, layer, sortingOrder, ZTestAlways, renderParam);
   }
 }
@@ -196,12 +194,12 @@ Entity Utility::Instantiate(Entity entity) {
   return copy;
 }
 
-void Utility::Instantiate(Entity entity, std::shared_ptr<scenix::EntityArray> outputEntities) {
-  for (Entity& copy : Given(outputEntities).entities) copy = Instantiate(entity);
+void Utility::Instantiate(Entity entity, scenix::SharedRef<scenix::EntityArray> outputEntities) {
+  for (Entity& copy : outputEntities->entities) copy = Instantiate(entity);
 }
 
 Entity Utility::GetPrefabVariant(Template refCount, int layer, int sortingOrder) {
-  for (const Entity variant : Given(refCount).entityPrefabVariants) {
+  for (const Entity variant : refCount->entityPrefabVariants) {
     const RenderFilterSettings filter = GetRenderFilterSettings(variant);
     if ((layer == 0 || filter.Layer == layer) && filter.SortingOrder == sortingOrder)
       return variant;

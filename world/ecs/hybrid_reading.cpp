@@ -44,7 +44,7 @@ Utility::Indices Utility::GetEntityChildNameIndex(Entity entity) {
   return indices;
 }
 
-std::shared_ptr<Utility::Indices> Utility::GetEntityChildNameIndexDict(Entity entity) {
+scenix::SharedRef<Utility::Indices> Utility::GetEntityChildNameIndexDict(Entity entity) {
   return std::make_shared<Indices>(GetEntityChildNameIndex(entity));
 }
 

@@ -69,7 +69,7 @@ class HybridWorld {
   bool isDispose = false;
 
  private:
-  std::shared_ptr<ECBInitSystem> commands_;
+  scenix::SharedRef<ECBInitSystem> commands_;
 };
 
 }  // namespace Scenix::Entities

@@ -65,7 +65,7 @@ class EntityMapTest : public scenix::MapTest {
     return scenix::Drawing::GetPasses().back().draws;
   }
 
-  std::shared_ptr<scenix::EntityWorld> world = scenix::EntityWorld::CreateDefault("default");
+  scenix::SharedRef<scenix::EntityWorld> world = scenix::EntityWorld::CreateDefault("default");
   scenix::EntityStore& store = world->GetStore();
   scenix::Ref<scenix::Mesh> mesh = scenix::Create<scenix::Mesh>();
 };

@@ -77,7 +77,7 @@ class VTTextBatchRenderer : public scenix::Component {
 
   Entities::EntityIndexer indexer_;
   Labels labels_;
-  std::shared_ptr<scenix::Bytes> buffer_;
+  scenix::SharedRef<scenix::Bytes> buffer_;
   bool isDirty_ = true;
   bool hasToldOfOverflow_ = false;
   scenix::Ref<scenix::Mesh> quad_;

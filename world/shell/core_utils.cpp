@@ -20,7 +20,7 @@ using scenix::Bytes;
 
 namespace {
 
-std::shared_ptr<IInputManager> inputManager;
+scenix::SharedRef<IInputManager> inputManager;
 CoreUtils::GraphicLevel graphicLevel = CoreUtils::GraphicLevel::HIGH;
 
 // Files on the players' phones were scrambled with it: it can never change.
@@ -46,12 +46,12 @@ scenix::Routine Load(std::string path, scenix::Delegate<void(const Bytes&)> comp
 
 }  // namespace
 
-std::shared_ptr<IInputManager> CoreUtils::GetInputManager() {
+scenix::SharedRef<IInputManager> CoreUtils::GetInputManager() {
   if (!inputManager) inputManager = PluginManager::Instance()->FindModule<IInputManager>();
   return inputManager;
 }
 
-void CoreUtils::SetInputManager(std::shared_ptr<IInputManager> manager) {
+void CoreUtils::SetInputManager(scenix::SharedRef<IInputManager> manager) {
   inputManager = std::move(manager);
 }
 
@@ -82,7 +82,7 @@ std::string CoreUtils::unZipFile(const std::string& TargetFile, const std::strin
   }
 }
 
-std::shared_ptr<UnzipTask> CoreUtils::unZipFileAsync(
+scenix::SharedRef<UnzipTask> CoreUtils::unZipFileAsync(
     const std::string& zipFile, const std::string& fileDir, scenix::Delegate<void()> onError,
     scenix::Delegate<void(int64_t)> onTotalFileCount,
     scenix::Delegate<void(int64_t, int64_t, const std::string&)> onProgress) {

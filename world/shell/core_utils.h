@@ -17,8 +17,8 @@ class CoreUtils {
   enum class GraphicLevel : int32_t { NONE, LOW, MEDIUM, HIGH };
 
   // `inputManager`. Null until the shell has registered it.
-  static std::shared_ptr<IInputManager> GetInputManager();
-  static void SetInputManager(std::shared_ptr<IInputManager> manager);
+  static scenix::SharedRef<IInputManager> GetInputManager();
+  static void SetInputManager(scenix::SharedRef<IInputManager> manager);
   static void ClearCore();
 
   // Only kept.
@@ -31,7 +31,7 @@ class CoreUtils {
 
   // Answers " ", or "1; " and what went wrong.
   static std::string unZipFile(const std::string& TargetFile, const std::string& fileDir);
-  static std::shared_ptr<UnzipTask> unZipFileAsync(
+  static scenix::SharedRef<UnzipTask> unZipFileAsync(
       const std::string& zipFile, const std::string& fileDir, scenix::Delegate<void()> onError,
       scenix::Delegate<void(int64_t)> onTotalFileCount,
       scenix::Delegate<void(int64_t, int64_t, const std::string&)> onProgress);

@@ -32,7 +32,7 @@ class GameApp : public scenix::Component {
   virtual void OnInitialized();
   virtual void OnAfterInitialized();
 
-  std::shared_ptr<IPluginManager> mPluginManager;
+  scenix::SharedRef<IPluginManager> mPluginManager;
 
  private:
   static const bool kSteps;

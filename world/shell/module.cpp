@@ -44,7 +44,7 @@ void Module::Update() {}
 void Module::LateUpdate() {}
 void Module::BeforeShut() {}
 
-std::shared_ptr<IPluginManager> Module::GetPluginManager() const {
+scenix::SharedRef<IPluginManager> Module::GetPluginManager() const {
   if (auto manager = pluginManager_.lock()) return manager;
   throw scenix::NullReference("the plugin manager of this module has been shut down");
 }

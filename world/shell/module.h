@@ -4,6 +4,7 @@
 #include <string>
 
 #include "engine/base/event.h"
+#include "engine/object/shared_ref.h"
 
 namespace Druv::Script {
 
@@ -62,7 +63,7 @@ class Module : public IModule, public std::enable_shared_from_this<Module> {
  protected:
   void OnInitialized();
   // The one that there was when the module was made. Throws NullReference once that is gone.
-  std::shared_ptr<IPluginManager> GetPluginManager() const;
+  scenix::SharedRef<IPluginManager> GetPluginManager() const;
 
   InitProgress progress_;
 

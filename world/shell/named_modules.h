@@ -9,6 +9,7 @@
 
 #include "engine/base/error.h"
 #include "engine/base/limits.h"
+#include "engine/object/shared_ref.h"
 
 namespace Druv::Script {
 
@@ -16,10 +17,10 @@ namespace Druv::Script {
 template <class T>
 class NamedModules {
  public:
-  using Entry = std::pair<std::string, std::shared_ptr<T>>;
+  using Entry = std::pair<std::string, scenix::SharedRef<T>>;
 
   // Throws Error for a name that is taken.
-  void Add(const std::string& name, std::shared_ptr<T> module) {
+  void Add(const std::string& name, scenix::SharedRef<T> module) {
     if (Contains(name)) throw scenix::Error("the name '" + name + "' is registered already");
     entries_.emplace_back(name, std::move(module));
   }
@@ -30,7 +31,7 @@ class NamedModules {
 
   size_t Size() const noexcept { return entries_.size(); }
   bool Contains(const std::string& name) const { return EntryOf(name) != entries_.end(); }
-  std::shared_ptr<T> Find(const std::string& name) const {
+  scenix::SharedRef<T> Find(const std::string& name) const {
     const auto found = EntryOf(name);
     return found == entries_.end() ? nullptr : found->second;
   }
@@ -40,7 +41,7 @@ class NamedModules {
   void ForEach(const Visit& visit) const {
     const scenix::Inside inside(this, "a plugin");
     for (size_t i = 0; i < entries_.size(); ++i) {
-      if (const std::shared_ptr<T> module = entries_[i].second) std::invoke(visit, *module);
+      if (const scenix::SharedRef<T> module = entries_[i].second) std::invoke(visit, *module);
     }
   }
 

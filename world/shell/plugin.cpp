@@ -23,7 +23,7 @@ void Plugin::Uninstall() {
 
 void Plugin::OnAddModule() {}
 
-void Plugin::AddModule(const std::string& name, std::shared_ptr<IModule> module) {
+void Plugin::AddModule(const std::string& name, scenix::SharedRef<IModule> module) {
   GetPluginManager()->AddModule(name, module);
   modules_.Add(name, std::move(module));
 }
@@ -78,7 +78,7 @@ void Plugin::Shut() {
 
 namespace {
 
-using AddByName = void (Plugin::*)(const std::string&, std::shared_ptr<IModule>);
+using AddByName = void (Plugin::*)(const std::string&, scenix::SharedRef<IModule>);
 
 const auto kIPlugin = scenix::Register<IPlugin, Module>()
                           .NoHotfix()

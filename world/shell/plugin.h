@@ -30,10 +30,10 @@ class Plugin : public IPlugin {
   virtual void OnAddModule();  // where a plugin adds its modules
 
   // Throws Error for a name that any plugin has used; nothing is added then.
-  void AddModule(const std::string& name, std::shared_ptr<IModule> module);
+  void AddModule(const std::string& name, scenix::SharedRef<IModule> module);
   // Under the full name of the interface T.
   template <class T>
-  void AddModule(std::shared_ptr<T> module) {
+  void AddModule(scenix::SharedRef<T> module) {
     AddModule(scenix::FullNameOf<T>(), std::move(module));
   }
   template <class T>

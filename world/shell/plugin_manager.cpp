@@ -10,7 +10,7 @@ namespace Druv::Script {
 
 namespace {
 
-std::shared_ptr<IPluginManager> instance;
+scenix::SharedRef<IPluginManager> instance;
 
 int64_t LocalMilliseconds() {
   constexpr int64_t kTicksPerMillisecond = 10'000;
@@ -20,14 +20,14 @@ int64_t LocalMilliseconds() {
   return scenix::Time::UtcTicks() / kTicksPerMillisecond + local.tm_gmtoff * 1000;
 }
 
-IPlugin& Present(const std::shared_ptr<IPlugin>& plugin) {
+IPlugin& Present(const scenix::SharedRef<IPlugin>& plugin) {
   if (!plugin) throw scenix::NullReference("no plugin was given");
   return *plugin;
 }
 
 }  // namespace
 
-std::shared_ptr<IPluginManager> PluginManager::Instance() {
+scenix::SharedRef<IPluginManager> PluginManager::Instance() {
   if (!instance) instance = std::make_shared<PluginManager>();
   return instance;
 }
@@ -82,21 +82,22 @@ void PluginManager::Shut() {
   instance = nullptr;
 }
 
-std::shared_ptr<IModule> PluginManager::FindModule(const std::string& strModuleName) {
+scenix::SharedRef<IModule> PluginManager::FindModule(const std::string& strModuleName) {
   return modules_.Find(strModuleName);
 }
 
-void PluginManager::Registered(std::shared_ptr<IPlugin> plugin) {
+void PluginManager::Registered(scenix::SharedRef<IPlugin> plugin) {
   plugins_.Add(Present(plugin).GetPluginName(), plugin);
   plugin->Install();
 }
 
-void PluginManager::UnRegistered(std::shared_ptr<IPlugin> plugin) {
+void PluginManager::UnRegistered(scenix::SharedRef<IPlugin> plugin) {
   plugins_.Remove(Present(plugin).GetPluginName());
   plugin->Uninstall();
 }
 
-void PluginManager::AddModule(const std::string& strModuleName, std::shared_ptr<IModule> pModule) {
+void PluginManager::AddModule(const std::string& strModuleName,
+                              scenix::SharedRef<IModule> pModule) {
   modules_.Add(strModuleName, std::move(pModule));
 }
 
@@ -116,7 +117,7 @@ namespace {
 
 template <class T, class Base>
 scenix::Registration<T, Base> WithRegistry(scenix::Registration<T, Base>&& registration) {
-  using Find = std::shared_ptr<IModule> (T::*)(const std::string&);
+  using Find = scenix::SharedRef<IModule> (T::*)(const std::string&);
   using Remove = void (T::*)(const std::string&);
   return std::move(registration)
       .template Method<static_cast<Find>(&T::FindModule)>()

@@ -12,21 +12,21 @@ namespace Druv::Script {
 class IPluginManager : public IModule {
  public:
   // Null when there is none.
-  virtual std::shared_ptr<IModule> FindModule(const std::string& strModuleName) = 0;
+  virtual scenix::SharedRef<IModule> FindModule(const std::string& strModuleName) = 0;
   // The one under the full name of the interface T. Throws Error when that is no T.
   template <class T>
-  std::shared_ptr<T> FindModule() {
+  scenix::SharedRef<T> FindModule() {
     const std::string name = scenix::FullNameOf<T>();
-    const std::shared_ptr<IModule> module = FindModule(name);
+    const scenix::SharedRef<IModule> module = FindModule(name);
     auto typed = std::dynamic_pointer_cast<T>(module);
     if (module && !typed) throw scenix::Error("the module under this name is no " + name);
     return typed;
   }
 
   // Registered and AddModule throw Error for a name that is taken.
-  virtual void Registered(std::shared_ptr<IPlugin> plugin) = 0;
-  virtual void UnRegistered(std::shared_ptr<IPlugin> plugin) = 0;
-  virtual void AddModule(const std::string& strModuleName, std::shared_ptr<IModule> pModule) = 0;
+  virtual void Registered(scenix::SharedRef<IPlugin> plugin) = 0;
+  virtual void UnRegistered(scenix::SharedRef<IPlugin> plugin) = 0;
+  virtual void AddModule(const std::string& strModuleName, scenix::SharedRef<IModule> pModule) = 0;
   virtual void RemoveModule(const std::string& strModuleName) = 0;
   template <class T>
   void RemoveModule() {
@@ -42,7 +42,7 @@ class IPluginManager : public IModule {
 class PluginManager : public IPluginManager, public std::enable_shared_from_this<PluginManager> {
  public:
   // Made at the first use, and again at the first after Shut.
-  static std::shared_ptr<IPluginManager> Instance();
+  static scenix::SharedRef<IPluginManager> Instance();
 
   bool Initialized() override;
   void BeforeInit() override;
@@ -54,10 +54,10 @@ class PluginManager : public IPluginManager, public std::enable_shared_from_this
   void BeforeShut() override;
   void Shut() override;
 
-  std::shared_ptr<IModule> FindModule(const std::string& strModuleName) override;
-  void Registered(std::shared_ptr<IPlugin> plugin) override;
-  void UnRegistered(std::shared_ptr<IPlugin> plugin) override;
-  void AddModule(const std::string& strModuleName, std::shared_ptr<IModule> pModule) override;
+  scenix::SharedRef<IModule> FindModule(const std::string& strModuleName) override;
+  void Registered(scenix::SharedRef<IPlugin> plugin) override;
+  void UnRegistered(scenix::SharedRef<IPlugin> plugin) override;
+  void AddModule(const std::string& strModuleName, scenix::SharedRef<IModule> pModule) override;
   void RemoveModule(const std::string& strModuleName) override;
   int64_t GetInitTime() override;
   int64_t GetNowTime() override;

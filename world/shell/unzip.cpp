@@ -35,8 +35,8 @@ void Unzip(const std::string& archive, const std::string& folder,
   }
 }
 
-std::shared_ptr<UnzipTask> UnzipTask::Start(std::string archive, std::string folder,
-                                            Callbacks callbacks) {
+scenix::SharedRef<UnzipTask> UnzipTask::Start(std::string archive, std::string folder,
+                                              Callbacks callbacks) {
   auto task = std::make_shared<UnzipTask>();
   task->callbacks_ = std::move(callbacks);
   task->worker_ = std::jthread([self = task.get(), archive, folder](std::stop_token stop) {
@@ -72,7 +72,7 @@ void UnzipTask::Post(std::function<void()> call) {
   posted_.push_back(std::move(call));
 }
 
-scenix::Routine UnzipTask::Deliver(std::shared_ptr<UnzipTask> task) {
+scenix::Routine UnzipTask::Deliver(scenix::SharedRef<UnzipTask> task) {
   while (!task->isDone_) {
     co_await scenix::NextFrame();
     std::unique_lock lock(task->mutex_);

@@ -30,13 +30,13 @@ class UnzipTask final : public scenix::AsyncOperation {
     scenix::Delegate<void(int64_t written, int64_t total, const std::string& path)> onProgress;
   };
 
-  static std::shared_ptr<UnzipTask> Start(std::string archive, std::string folder,
-                                          Callbacks callbacks);
+  static scenix::SharedRef<UnzipTask> Start(std::string archive, std::string folder,
+                                            Callbacks callbacks);
 
   bool IsDone() const override { return isDone_; }  // after its last callback
 
  private:
-  static scenix::Routine Deliver(std::shared_ptr<UnzipTask> task);
+  static scenix::Routine Deliver(scenix::SharedRef<UnzipTask> task);
   void Work(const std::string& archive, const std::string& folder, std::stop_token stop);
   void Post(std::function<void()> call);
 

@@ -47,7 +47,7 @@ bool Render::BuildEntities() {
   return true;
 }
 
-std::shared_ptr<VegetationSectionSystem> Render::FindSections() const {
+scenix::SharedRef<VegetationSectionSystem> Render::FindSections() const {
   const auto world = world_.lock();
   const auto sections = world ? world->Find<VegetationSectionSystem>() : nullptr;
   return sections && sections->GetTree() == tree_ ? sections : nullptr;

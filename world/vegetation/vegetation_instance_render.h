@@ -46,11 +46,11 @@ class VegetationInstanceRender : public scenix::Component {
  private:
   bool BuildEntities();
   // Null unless it runs this component's entities.
-  std::shared_ptr<Scenix::Entities::VegetationSectionSystem> FindSections() const;
+  scenix::SharedRef<Scenix::Entities::VegetationSectionSystem> FindSections() const;
 
   std::unique_ptr<InstancedPlants> plants_;
   scenix::Vector3 lastCameraPosition_{std::numeric_limits<float>::infinity()};
-  std::shared_ptr<Scenix::Entities::QuadTree> tree_;
+  scenix::SharedRef<Scenix::Entities::QuadTree> tree_;
   std::weak_ptr<scenix::EntityWorld> world_;  // of that
 };
 

@@ -9,7 +9,7 @@
 
 namespace Scenix::Entities {
 
-void VegetationSectionSystem::SetTree(std::shared_ptr<QuadTree> tree) {
+void VegetationSectionSystem::SetTree(scenix::SharedRef<QuadTree> tree) {
   job_.Complete();
   changed_.clear();
   tree_ = std::move(tree);

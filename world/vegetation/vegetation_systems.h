@@ -14,8 +14,8 @@ namespace Scenix::Entities {
 class VegetationSectionSystem : public scenix::EntitySystem {
  public:
   // In the place of the one before; null: none.
-  void SetTree(std::shared_ptr<QuadTree> tree);
-  const std::shared_ptr<QuadTree>& GetTree() const noexcept { return tree_; }
+  void SetTree(scenix::SharedRef<QuadTree> tree);
+  const scenix::SharedRef<QuadTree>& GetTree() const noexcept { return tree_; }
   // The level of the plants that are drawn; -1: none.
   void SetViewLodIndex(int level);
 
@@ -24,7 +24,7 @@ class VegetationSectionSystem : public scenix::EntitySystem {
   void OnDestroy() override;
 
  private:
-  std::shared_ptr<QuadTree> tree_;
+  scenix::SharedRef<QuadTree> tree_;
   int viewLodIndex_ = -1;
 
   scenix::JobHandle job_;
@@ -34,7 +34,7 @@ class VegetationSectionSystem : public scenix::EntitySystem {
 
 // An entity with this asks for the end of these plants, and its own.
 struct VegetationCleanupRequestTag {
-  std::shared_ptr<const QuadTree> tree;
+  scenix::SharedRef<const QuadTree> tree;
 };
 
 class VegetationCleanupSystem : public scenix::EntitySystem {

@@ -32,7 +32,7 @@ struct ActingConfig {
   scenix::Ref<BattleActorNode> ActingNode;
   std::vector<scenix::Ref<BattleActorNode>> TargetNodes;
   bool moveFromOrigin = false;  // a move starts where the card stands, not at its node
-  std::shared_ptr<AttachBoolConfig> AttachBool;  // set when a move begins; may be null
+  scenix::SharedRef<AttachBoolConfig> AttachBool;  // set when a move begins; may be null
   e_MoveTo moveTo = e_MoveTo::Target;
 };
 

@@ -52,7 +52,7 @@ class ActorNodeBase : public scenix::Component {
   int32_t resetFlag = 0;
   scenix::Ref<Card> card;
   scenix::Ref<Card> backgroundCard;
-  std::shared_ptr<Role> role;  // set and cleared by the role
+  scenix::SharedRef<Role> role;  // set and cleared by the role
 
  protected:
   static scenix::Ref<Card> CardOf(Model model);

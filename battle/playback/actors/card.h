@@ -54,7 +54,7 @@ struct CardState {
   using MaterialRef = scenix::Ref<scenix::Material>;
 
   float thisOrderSize = 0;  // the scale of its row band
-  std::shared_ptr<ActingConfig> actConfig;
+  scenix::SharedRef<ActingConfig> actConfig;
   scenix::Ref<Card> avatar;
   int32_t resetFlag = 0;
   bool isSimpleShadow = false;
@@ -203,8 +203,8 @@ class Card : public scenix::Component, public CardState {
 
   scenix::Ref<scenix::SceneObject> standEffectObject;
   scenix::Ref<scenix::SceneObject> simpleShadowObject;
-  std::shared_ptr<Base::BaseLoadGameObject_Loader> standEffectObj_Loader;
-  std::shared_ptr<Base::BaseLoadGameObject_Loader> simpleShadowObj_Loader;
+  scenix::SharedRef<Base::BaseLoadGameObject_Loader> standEffectObj_Loader;
+  scenix::SharedRef<Base::BaseLoadGameObject_Loader> simpleShadowObj_Loader;
 
   TransUpdatingHandle TransUpdating;  // called when a pending place has been applied
 
@@ -215,7 +215,7 @@ class Card : public scenix::Component, public CardState {
   void TakeSimpleShadow(const scenix::Ref<scenix::Object>& object);
   void TakeStandEffect(const scenix::Ref<scenix::Object>& object);
 
-  std::shared_ptr<const CardSnapshot> asMade_;
+  scenix::SharedRef<const CardSnapshot> asMade_;
 };
 
 }  // namespace Druv::Battle

@@ -39,7 +39,7 @@ class ControlBattleBehaviour : public scenix::StateBehaviour {
   Vector3 orgSize{0};  // these two are only kept
   Vector3 targetSize{0};
   scenix::Quaternion targetRote{1, 0, 0, 0};
-  std::shared_ptr<ActingConfig> config;
+  scenix::SharedRef<ActingConfig> config;
 
  private:
   Vector3 GetTargetPoint() const;

@@ -12,7 +12,6 @@
 #include "battle/presentation/hud/battle_hud.h"
 #include "battle/presentation/hud/hud_manager.h"
 #include "engine/audio/audio_source.h"
-#include "engine/object/given.h"
 #include "engine/object/register.h"
 #include "engine/timeline/director.h"
 
@@ -51,8 +50,8 @@ void Role::Init(uint32_t id, const std::string& res, int32_t pos) {
   *hudData->bossHpData = {};
 }
 
-void Role::Init(uint32_t id, const std::string& res, const std::shared_ptr<Role>& master) {
-  Init(id, res, Given(master).position);
+void Role::Init(uint32_t id, const std::string& res, const SharedRef<Role>& master) {
+  Init(id, res, master->position);
   this->master = master;
 }
 
@@ -161,17 +160,17 @@ void Role::NotifyRevive() {
   if (player && player->hub) player->hub->NotifyRevive(Shared(this));
 }
 
-void Role::SetSkillType(const std::shared_ptr<Episode>&, SkillType) {
+void Role::SetSkillType(const SharedRef<Episode>&, SkillType) {
   SetState(State::OnHit);
 }
 
 // ---- Skills ----
 
-void Role::PlayDirector(const std::shared_ptr<EpisodeAction>& action, SkillType,
+void Role::PlayDirector(const SharedRef<EpisodeAction>& action, SkillType,
                         const BindTimeline& bind) {
   RemoveState(State::OnHit);
   // Ending the play before sends its last events, after which the role may be unloaded.
-  if (director) director->SetTimeline(Given(action).skill);
+  if (director) director->SetTimeline(action->skill);
   if (director && bind) bind(director, action->skill);
   if (director) director->Play();
 }
@@ -188,7 +187,7 @@ std::string Role::GetPlayingAssetName() const {
   return director && director->GetTimeline() ? director->GetTimeline()->GetName() : "";
 }
 
-void Role::StopDirector(const std::shared_ptr<Episode>&) {
+void Role::StopDirector(const SharedRef<Episode>&) {
   StopAllDirector();
 }
 
@@ -214,7 +213,7 @@ const auto kRole =
         .Constructor<Ref<BattlePlayer>>()
         .Method<Overload<void(uint32_t, Text, int32_t)>(&Role::Init)>()
         .Method<Overload<void(uint32_t)>(&Role::Init)>()
-        .Method<Overload<void(uint32_t, Text, const std::shared_ptr<Role>&)>(&Role::Init)>()
+        .Method<Overload<void(uint32_t, Text, const SharedRef<Role>&)>(&Role::Init)>()
         .Method<static_cast<void (*)()>(&Role::Init)>()
         .Method<&Role::SetHud>()
         .Method<&Role::SetBossData>()

@@ -45,9 +45,10 @@ class Role : public LoadingTask {
   // Also switches the player's EnableInterruptSkillBySelf off.
   explicit Role(scenix::Ref<BattlePlayer> player);
 
-  void Init(uint32_t id, const std::string& res, int32_t pos);                          // an actor
-  void Init(uint32_t id);                                                               // a weapon
-  void Init(uint32_t id, const std::string& res, const std::shared_ptr<Role>& master);  // a summon
+  void Init(uint32_t id, const std::string& res, int32_t pos);  // an actor
+  void Init(uint32_t id);                                       // a weapon
+  void Init(uint32_t id, const std::string& res,
+            const scenix::SharedRef<Role>& master);  // a summon
   static void Init();
   void SetHud(uint32_t id, int32_t hp, int32_t mp, int32_t maxhp, int32_t maxmp, int32_t level,
               const std::string& faction, bool isLargeHp, int32_t hpLayer, bool isBoss);
@@ -83,14 +84,15 @@ class Role : public LoadingTask {
   void NotifyDead();
   void NotifyRevive();
 
-  void PlayDirector(const std::shared_ptr<EpisodeAction>& action, SkillType skillType,
+  void PlayDirector(const scenix::SharedRef<EpisodeAction>& action, SkillType skillType,
                     const BindTimeline& bind);
   bool IsPlayingSkill() const;
   bool IsPlayingSkill(double fixDuring) const;  // and not yet so many seconds
   std::string GetPlayingAssetName() const;
-  void StopDirector(const std::shared_ptr<Episode>& episode);
+  void StopDirector(const scenix::SharedRef<Episode>& episode);
   void StopAllDirector();
-  void SetSkillType(const std::shared_ptr<Episode>& episode, SkillType skillType);  // is being hit
+  void SetSkillType(const scenix::SharedRef<Episode>& episode,
+                    SkillType skillType);  // is being hit
   void SetDirector(scenix::Ref<scenix::Director> director, scenix::Ref<scenix::SceneObject> node);
   scenix::Ref<scenix::Transform> GetRoleTransform() const;  // the director's
   scenix::Ref<Card> GetCard() const;                        // the node's
@@ -104,12 +106,12 @@ class Role : public LoadingTask {
   uint32_t id = 0;
   std::string res;  // the model's bundle; empty for a weapon
   int32_t position = 0;
-  std::shared_ptr<Role> master;
+  scenix::SharedRef<Role> master;
   scenix::Ref<scenix::SceneObject> roleGO;
   scenix::Ref<BattlePlayer> player;
   scenix::Ref<BattleActorNode> node;
-  const std::shared_ptr<BattleHudData> hudData = std::make_shared<BattleHudData>();
-  const std::shared_ptr<BattleBubbleData> bubbleData = std::make_shared<BattleBubbleData>();
+  const scenix::SharedRef<BattleHudData> hudData = std::make_shared<BattleHudData>();
+  const scenix::SharedRef<BattleBubbleData> bubbleData = std::make_shared<BattleBubbleData>();
   State roleState = State::Unknown;
   scenix::Ref<scenix::Director> director;
   scenix::Ref<scenix::AudioSource> audio;
@@ -122,7 +124,7 @@ class Role : public LoadingTask {
     State state = State::Unknown;
     BattleHudValues values;
     std::optional<TransformSnapshot> place;  // of the node
-    std::shared_ptr<const CardSnapshot> model;
+    scenix::SharedRef<const CardSnapshot> model;
   };
 
   bool TakeModel(const std::string& requested, scenix::Ref<scenix::SceneObject> model);

@@ -5,6 +5,8 @@
 #include <string>
 #include <vector>
 
+#include "engine/object/shared_ref.h"
+
 namespace Druv::Battle {
 
 // One band of a boss's bar, in damage dealt.
@@ -37,7 +39,7 @@ struct BattleHudValues {
 };
 
 struct BattleHudData : BattleHudValues {
-  const std::shared_ptr<BattleHudBossHpData> bossHpData = std::make_shared<BattleHudBossHpData>();
+  const scenix::SharedRef<BattleHudBossHpData> bossHpData = std::make_shared<BattleHudBossHpData>();
 };
 
 // What a role's introduction bubble shows.

@@ -4,7 +4,6 @@
 
 #include "battle/playback/episodes/episode_action.h"
 #include "engine/base/log.h"
-#include "engine/object/given.h"
 #include "engine/object/register.h"
 #include "engine/scene/scene_object.h"
 #include "engine/timeline/director.h"
@@ -106,29 +105,28 @@ EpisodeDirectorGroup::Info EpisodeDirectorGroup::GetTimelineDirector(Ref<Timelin
   return info;
 }
 
-void EpisodeDirectorGroup::Play(const std::shared_ptr<EpisodeAction>& episodeAction,
-                                SkillType skillType, const BindTimeline& bindAction) {
-  const Info info = GetTimelineDirector(Given(episodeAction).skill);
+void EpisodeDirectorGroup::Play(const SharedRef<EpisodeAction>& episodeAction, SkillType skillType,
+                                const BindTimeline& bindAction) {
+  const Info info = GetTimelineDirector(episodeAction->skill);
   if (!info) return;
   info->Bind(bindAction);
   info->Play();
   playingGroup.Set(info, {episodeAction, skillType, EpisodeState::Playing});
 }
 
-EpisodeDirectorGroup::Info EpisodeDirectorGroup::Find(
-    const std::shared_ptr<Episode>& episode) const {
+EpisodeDirectorGroup::Info EpisodeDirectorGroup::Find(const SharedRef<Episode>& episode) const {
   for (const auto& [info, play] : playingGroup) {
     if (play.episode == episode) return info;
   }
   return nullptr;
 }
 
-void EpisodeDirectorGroup::Stop(const std::shared_ptr<Episode>& episode) {
+void EpisodeDirectorGroup::Stop(const SharedRef<Episode>& episode) {
   if (const Info info = Find(episode)) StopDirector(info);
 }
 
 void EpisodeDirectorGroup::StopDirector(const Info& directorInfo) {
-  Given(directorInfo).Stop();  // its last events may come back here
+  directorInfo->Stop();  // its last events may come back here
   playingGroup.Erase(directorInfo);
   std::erase(idleGroup, directorInfo);
   idleGroup.push_back(directorInfo);
@@ -137,8 +135,7 @@ void EpisodeDirectorGroup::StopDirector(const Info& directorInfo) {
 void EpisodeDirectorGroup::LateUpdate() {
   endupGroup.clear();
   for (const auto& [info, play] : playingGroup) {
-    if (!Given(info).IsPlaying() && play.skillState != EpisodeState::Prepare)
-      endupGroup.push_back(info);
+    if (!info->IsPlaying() && play.skillState != EpisodeState::Prepare) endupGroup.push_back(info);
   }
   bSkillDirty = !endupGroup.empty();
   for (const Info& info : std::vector(endupGroup)) StopDirector(info);
@@ -156,12 +153,11 @@ void EpisodeDirectorGroup::Clear() {
     else
       info.Destroy();
   };
-  for (const auto& [info, play] : std::exchange(playingGroup, {})) end(Given(info));
-  for (const Info& info : std::exchange(idleGroup, {})) end(Given(info));
+  for (const auto& [info, play] : std::exchange(playingGroup, {})) end(*info);
+  for (const Info& info : std::exchange(idleGroup, {})) end(*info);
 }
 
-void EpisodeDirectorGroup::SetSkillType(const std::shared_ptr<Episode>& episode,
-                                        SkillType skillType) {
+void EpisodeDirectorGroup::SetSkillType(const SharedRef<Episode>& episode, SkillType skillType) {
   if (const Info info = Find(episode)) playingGroup[info].skillType = skillType;
 }
 
@@ -176,7 +172,7 @@ bool EpisodeDirectorGroup::IsPlayingEpisode() const {
 
 std::string EpisodeDirectorGroup::GetPlayingAssetName() const {
   std::string names;
-  for (const auto& [info, play] : playingGroup) names += Given(info).GetPlayingAssetName() + "\n";
+  for (const auto& [info, play] : playingGroup) names += info->GetPlayingAssetName() + "\n";
   return names;
 }
 

@@ -10,7 +10,7 @@ namespace Druv::Battle {
 
 // One play of a group.
 struct PlayableInfo {
-  std::shared_ptr<Episode> episode;
+  scenix::SharedRef<Episode> episode;
   SkillType skillType = SkillType::Unknown;
   EpisodeState skillState = EpisodeState::Prepare;
 };
@@ -40,7 +40,7 @@ class TimelineDirectorInfo {
 // at the end.
 class EpisodeDirectorGroup {
  public:
-  using Info = std::shared_ptr<TimelineDirectorInfo>;
+  using Info = scenix::SharedRef<TimelineDirectorInfo>;
 
   // The director on `owner` is the first one and the template.
   explicit EpisodeDirectorGroup(scenix::Ref<scenix::SceneObject> owner);
@@ -50,15 +50,15 @@ class EpisodeDirectorGroup {
   Info CreateDirector();
   Info GetTimelineDirector(scenix::Ref<scenix::Timeline> asset);
 
-  void Play(const std::shared_ptr<EpisodeAction>& episodeAction, SkillType skillType,
+  void Play(const scenix::SharedRef<EpisodeAction>& episodeAction, SkillType skillType,
             const BindTimeline& bindAction);
-  void Stop(const std::shared_ptr<Episode>& episode);
+  void Stop(const scenix::SharedRef<Episode>& episode);
   void StopDirector(const Info& directorInfo);
   void LateUpdate();          // takes back the directors whose timelines have ended
   bool IsSkillDirty() const;  // whether the last one found any
   void Clear();               // ends the directors that it made, and forgets the template's
 
-  void SetSkillType(const std::shared_ptr<Episode>& episode, SkillType skillType);
+  void SetSkillType(const scenix::SharedRef<Episode>& episode, SkillType skillType);
   bool IsExistSkillType(SkillType skillType) const;
   bool IsPlayingEpisode() const;
   std::string GetPlayingAssetName() const;  // a line for each
@@ -71,7 +71,7 @@ class EpisodeDirectorGroup {
   std::vector<Info> endupGroup;  // during LateUpdate: those that it takes back
 
  private:
-  Info Find(const std::shared_ptr<Episode>& episode) const;  // null when it doesn't play
+  Info Find(const scenix::SharedRef<Episode>& episode) const;  // null when it doesn't play
 };
 
 }  // namespace Druv::Battle

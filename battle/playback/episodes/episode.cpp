@@ -17,7 +17,7 @@
 namespace Druv::Battle {
 
 using namespace scenix;
-using Step = std::shared_ptr<Episode>;
+using Step = SharedRef<Episode>;
 
 namespace {
 
@@ -154,11 +154,11 @@ Object* Episode::ObjectOf(const Loader& loader) {
   return object == nullptr ? nullptr : object->Get();
 }
 
-std::shared_ptr<Role> Episode::FindRole(uint32_t id) const {
+SharedRef<Role> Episode::FindRole(uint32_t id) const {
   return player ? player->GetRole(id, true) : nullptr;
 }
 
-std::shared_ptr<Role> Episode::FindCaster(uint32_t id, bool warn) const {
+SharedRef<Role> Episode::FindCaster(uint32_t id, bool warn) const {
   if (!player) return nullptr;
   return id > kLastRoleId ? player->GetWeapon(id, warn) : player->GetRole(id, warn);
 }

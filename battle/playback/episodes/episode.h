@@ -26,7 +26,7 @@ class BattlePlayer;
 class Episode;
 class Role;
 
-using Episodes = std::vector<std::shared_ptr<Episode>>;
+using Episodes = std::vector<scenix::SharedRef<Episode>>;
 using RoleIds = std::vector<uint32_t>;
 
 enum class EpisodeState { Prepare = 0, Stop = 1, Playing = 2 };
@@ -40,7 +40,7 @@ constexpr uint32_t kLastRoleId = 12;
 // no child that it is given. Main thread.
 class Episode : public LoadingTask {
  public:
-  using Loader = std::shared_ptr<Base::AssetLoader_Loader>;
+  using Loader = scenix::SharedRef<Base::AssetLoader_Loader>;
   using LoadCallback = scenix::Delegate<void(const Loader&)>;
 
   virtual void Play(bool main);  // `main`: started by the player, not by a parent
@@ -54,14 +54,14 @@ class Episode : public LoadingTask {
   virtual bool ShouldWaitResourceLoad();  // false: it may start before its asset is there
   virtual void Bind(scenix::Ref<scenix::Director> director, scenix::Ref<scenix::Timeline> timeline);
 
-  virtual void AppendSubEpisode(const std::shared_ptr<Episode>& subEpisode, int32_t segment);
-  virtual void AppendViceEpisode(const std::shared_ptr<Episode>& vice);
-  virtual void AppendMultiSegmentEpisode(const std::shared_ptr<Episode>& episode);
-  virtual void AppendDimEpisode(const std::shared_ptr<Episode>& subEpisode, int32_t segment);
-  virtual void AppendReviveEpisode(const std::shared_ptr<Episode>& episode, int32_t segment);
+  virtual void AppendSubEpisode(const scenix::SharedRef<Episode>& subEpisode, int32_t segment);
+  virtual void AppendViceEpisode(const scenix::SharedRef<Episode>& vice);
+  virtual void AppendMultiSegmentEpisode(const scenix::SharedRef<Episode>& episode);
+  virtual void AppendDimEpisode(const scenix::SharedRef<Episode>& subEpisode, int32_t segment);
+  virtual void AppendReviveEpisode(const scenix::SharedRef<Episode>& episode, int32_t segment);
 
   // Whether `next`, which may be null, can start while this step still plays.
-  virtual bool ValidateEarlyPlay(const std::shared_ptr<Episode>& next);
+  virtual bool ValidateEarlyPlay(const scenix::SharedRef<Episode>& next);
   virtual void PlayComplete();  // the player leaves it; not in the postlude
   virtual void Clear();         // before it goes back to the factory
 
@@ -77,17 +77,17 @@ class Episode : public LoadingTask {
   bool LoaderHasDispose() const;
   void ClearLoader();
 
-  std::shared_ptr<Episode> GetParent() const;
-  void SetParent(const std::shared_ptr<Episode>& parent);
+  scenix::SharedRef<Episode> GetParent() const;
+  void SetParent(const scenix::SharedRef<Episode>& parent);
 
-  static void TimeOutCallback(const std::shared_ptr<Episode>& episode, const std::string& des);
+  static void TimeOutCallback(const scenix::SharedRef<Episode>& episode, const std::string& des);
 
   // With this on, a battle starts while skills and effects still load. A step then waits for its
   // asset up to `loadResourceTimeOut` real seconds from the start of the load, and gives up.
   static inline bool CanExecuteBeforeResLoad = false;
   static constexpr float kDefaultTimeOut = 5;
   static inline float loadResourceTimeOut = kDefaultTimeOut;
-  static inline scenix::Delegate<void(const std::shared_ptr<Episode>&, const std::string&)>
+  static inline scenix::Delegate<void(const scenix::SharedRef<Episode>&, const std::string&)>
       playEpisodeTimeOut;
 
   scenix::Ref<BattlePlayer> player;  // absent while it lies in the factory
@@ -100,11 +100,11 @@ class Episode : public LoadingTask {
   Episode() = default;
 
   // Each is null when something on the way to it is missing. An unknown id is reported.
-  std::shared_ptr<Role> FindRole(uint32_t id) const;
+  scenix::SharedRef<Role> FindRole(uint32_t id) const;
   scenix::Ref<BattleHud> FindHud(uint32_t id) const;
   scenix::Ref<BattleComponentHub> FindHub() const;
   // The same by the rule for casters: above kLastRoleId only among the weapons.
-  std::shared_ptr<Role> FindCaster(uint32_t id, bool warn) const;
+  scenix::SharedRef<Role> FindCaster(uint32_t id, bool warn) const;
 
   void MarkLoadStart();
   // What a load brought, when it is a T.

@@ -10,7 +10,6 @@
 #include "battle/presentation/tracks/event_track.h"
 #include "engine/base/limits.h"
 #include "engine/frame/time.h"
-#include "engine/object/given.h"
 #include "engine/object/register.h"
 #include "engine/timeline/director.h"
 #include "pools/asset_loader_loader.h"
@@ -18,7 +17,7 @@
 namespace Druv::Battle {
 
 using namespace scenix;
-using Step = std::shared_ptr<Episode>;
+using Step = SharedRef<Episode>;
 
 namespace {
 
@@ -212,7 +211,7 @@ void EpisodeAction::OnRevive(int32_t segment) {
 
 void EpisodeAction::Append(std::vector<Episodes>& lists, const Step& child, int32_t segment) {
   if (segment < 0) throw Error(Format("{0} has no segment {1}", res, segment));
-  Given(child).SetParent(Shared(this));
+  child->SetParent(Shared(this));
   if (!Has(lists, segment)) lists.resize(CheckedCount(segment, "hits of a skill") + 1);
   lists[static_cast<size_t>(segment)].push_back(child);
 }
@@ -303,7 +302,7 @@ std::string EpisodeAction::GetResourceName() {
 
 // ---- The actor ----
 
-std::shared_ptr<Role> EpisodeAction::GetRole(bool printWarning) const {
+SharedRef<Role> EpisodeAction::GetRole(bool printWarning) const {
   if (!player) {
     Log::Error("BattlePlayer is Null!!!!，caster = {0}，printWarning={1}", caster, printWarning);
   }

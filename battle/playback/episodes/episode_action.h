@@ -25,16 +25,16 @@ class EpisodeAction : public Episode {
   bool ShouldWait() override;
   void Bind(scenix::Ref<scenix::Director> director,
             scenix::Ref<scenix::Timeline> timeline) override;
-  bool ValidateEarlyPlay(const std::shared_ptr<Episode>& next) override;
+  bool ValidateEarlyPlay(const scenix::SharedRef<Episode>& next) override;
   void PlayComplete() override;
   void Clear() override;
 
   // These two throw Error for a negative segment.
-  void AppendSubEpisode(const std::shared_ptr<Episode>& subEpisode, int32_t segment) override;
-  void AppendReviveEpisode(const std::shared_ptr<Episode>& episode, int32_t segment) override;
-  void AppendViceEpisode(const std::shared_ptr<Episode>& vice) override;
-  void AppendMultiSegmentEpisode(const std::shared_ptr<Episode>& episode) override;
-  void AppendDimEpisode(const std::shared_ptr<Episode>& subEpisode, int32_t segment) override;
+  void AppendSubEpisode(const scenix::SharedRef<Episode>& subEpisode, int32_t segment) override;
+  void AppendReviveEpisode(const scenix::SharedRef<Episode>& episode, int32_t segment) override;
+  void AppendViceEpisode(const scenix::SharedRef<Episode>& vice) override;
+  void AppendMultiSegmentEpisode(const scenix::SharedRef<Episode>& episode) override;
+  void AppendDimEpisode(const scenix::SharedRef<Episode>& subEpisode, int32_t segment) override;
 
   void Load() override;
   void Unload() override;
@@ -51,7 +51,7 @@ class EpisodeAction : public Episode {
   void SetSkillProperty(const std::string& key, int32_t value);
   int32_t GetSkillProperty(const std::string& key) const;
 
-  std::shared_ptr<Role> GetRole(bool printWarning) const;
+  scenix::SharedRef<Role> GetRole(bool printWarning) const;
   void SetRoleState(Role::State state);
   void ClearWeaponPower();
   // Whether tracks of this segment play. All do when the action has no hits.
@@ -62,7 +62,7 @@ class EpisodeAction : public Episode {
   std::string res;
   scenix::Ref<scenix::Timeline> skill;
   uint32_t caster = 0;
-  std::shared_ptr<Role> role;    // as found by the last Play
+  scenix::SharedRef<Role> role;  // as found by the last Play
   RoleIds rootSourceIds;         // all whom the skill hits
   std::vector<RoleIds> targets;  // by segment
 
@@ -88,7 +88,8 @@ class EpisodeAction : public Episode {
   bool IsTimelinePlaying();
   bool IsAnyHit(bool (*test)(const Episodes& children));
   scenix::Ref<LensrigController> GetFocus() const;
-  void Append(std::vector<Episodes>& lists, const std::shared_ptr<Episode>& child, int32_t segment);
+  void Append(std::vector<Episodes>& lists, const scenix::SharedRef<Episode>& child,
+              int32_t segment);
 };
 
 }  // namespace Druv::Battle

@@ -9,7 +9,6 @@
 #include "engine/animation/animator.h"
 #include "engine/frame/time.h"
 #include "engine/math/scalar.h"
-#include "engine/object/given.h"
 #include "engine/object/register.h"
 
 namespace Druv::Battle {
@@ -37,7 +36,7 @@ void EpisodeHighLight::Play(bool) {
 void EpisodeHighLight::ActiveHighLight() {
   originGrayRote = 0;
   targetGrayRote = 1;
-  const auto card = Given(targetRole).GetCard();
+  const auto card = targetRole->GetCard();
   if (card && card->animator) card->animator->SetTrigger("SkillStart");
   if (player->lensrigController) player->lensrigController->SkillFouces(targetRole->node);
 }
@@ -95,12 +94,12 @@ bool EpisodeHighLight::ShouldWait() {
   return true;
 }
 
-bool EpisodeHighLight::ValidateEarlyPlay(const std::shared_ptr<Episode>&) {
+bool EpisodeHighLight::ValidateEarlyPlay(const SharedRef<Episode>&) {
   return false;
 }
 
-void EpisodeHighLight::AppendSubEpisode(const std::shared_ptr<Episode>& subEpisode, int32_t) {
-  Given(subEpisode).SetParent(Shared(this));
+void EpisodeHighLight::AppendSubEpisode(const SharedRef<Episode>& subEpisode, int32_t) {
+  subEpisode->SetParent(Shared(this));
   onShinningAction = subEpisode;
 }
 

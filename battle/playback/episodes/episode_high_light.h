@@ -14,8 +14,8 @@ class EpisodeHighLight : public Episode {
   bool IsPlaying() override;  // each call moves the fade on by a frame
   void Stop() override;
   bool ShouldWait() override;
-  void AppendSubEpisode(const std::shared_ptr<Episode>& subEpisode, int32_t segment) override;
-  bool ValidateEarlyPlay(const std::shared_ptr<Episode>& next) override;
+  void AppendSubEpisode(const scenix::SharedRef<Episode>& subEpisode, int32_t segment) override;
+  bool ValidateEarlyPlay(const scenix::SharedRef<Episode>& next) override;
   void Clear() override;
   void CollectLoadingTask(scenix::InOut<LoadingTasks> taskList) override;
 
@@ -25,12 +25,12 @@ class EpisodeHighLight : public Episode {
 
   bool IsHighLight = false;
   uint32_t caster = 0;
-  std::shared_ptr<Role> targetRole;
+  scenix::SharedRef<Role> targetRole;
   bool isChanging = false;
   float originGrayRote = 0;  // how grey the others are, 0 to 1
   float targetGrayRote = 0;
-  float GrayColor = 0.3f;                     // only kept
-  std::shared_ptr<Episode> onShinningAction;  // its one child; loaded, but never played
+  float GrayColor = 0.3f;                       // only kept
+  scenix::SharedRef<Episode> onShinningAction;  // its one child; loaded, but never played
 
  private:
   void Show(float grayness);

@@ -54,7 +54,7 @@ void EpisodeLudus::Stop() {
   StopAll(subAction);
 }
 
-void EpisodeLudus::AppendSubEpisode(const std::shared_ptr<Episode>& subEpisode, int32_t) {
+void EpisodeLudus::AppendSubEpisode(const SharedRef<Episode>& subEpisode, int32_t) {
   subAction.push_back(subEpisode);
 }
 

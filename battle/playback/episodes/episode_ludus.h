@@ -12,7 +12,7 @@ class EpisodeLudus : public Episode {
   bool IsPlaying() override;
   double GetDuration() override;  // of the timeline alone
   void Stop() override;
-  void AppendSubEpisode(const std::shared_ptr<Episode>& subEpisode, int32_t segment) override;
+  void AppendSubEpisode(const scenix::SharedRef<Episode>& subEpisode, int32_t segment) override;
   void PlayComplete() override;
   void Clear() override;
   // Tracks that drive an animator get the hub's, those that drive a transform the player's.

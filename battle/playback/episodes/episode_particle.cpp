@@ -68,7 +68,7 @@ void EpisodeParticle::BeginWatch() {
   if (watch.IsRunning()) checkDestroyRoutine = watch;
 }
 
-Routine EpisodeParticle::Watch(std::shared_ptr<EpisodeParticle> self) {
+Routine EpisodeParticle::Watch(SharedRef<EpisodeParticle> self) {
   while (self->IsShowing()) co_await NextFrame();
   self->GiveBackInstance();
 }

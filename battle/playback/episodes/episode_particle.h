@@ -38,7 +38,7 @@ class EpisodeParticle : public Episode {
   void GiveBackInstance();
 
  private:
-  static scenix::Routine Watch(std::shared_ptr<EpisodeParticle> self);
+  static scenix::Routine Watch(scenix::SharedRef<EpisodeParticle> self);
   void TakeTemplate(const Loader& loader);
 
   const Base::PoolType poolType_;

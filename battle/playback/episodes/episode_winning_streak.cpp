@@ -37,7 +37,7 @@ void EpisodeWinningStreak::Play(bool) {
   delayPlayRoutine = hub->StartRoutine(AppearLater(Shared(this)));
 }
 
-Routine EpisodeWinningStreak::AppearLater(std::shared_ptr<EpisodeWinningStreak> self) {
+Routine EpisodeWinningStreak::AppearLater(SharedRef<EpisodeWinningStreak> self) {
   co_await Seconds(self->delayTime);
   self->delayPlayRoutine = {};
   self->Appear();

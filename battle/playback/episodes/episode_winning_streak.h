@@ -30,7 +30,7 @@ class EpisodeWinningStreak : public EpisodeParticle {
   scenix::Ref<BattleHudManager> manager;
 
  private:
-  static scenix::Routine AppearLater(std::shared_ptr<EpisodeWinningStreak> self);
+  static scenix::Routine AppearLater(scenix::SharedRef<EpisodeWinningStreak> self);
   void Appear();
   void PlaceAbove(const BattleActorNode& node);
 };

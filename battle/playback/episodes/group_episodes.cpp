@@ -5,7 +5,6 @@
 #include "battle/playback/player/battle_player.h"
 #include "engine/base/limits.h"
 #include "engine/frame/time.h"
-#include "engine/object/given.h"
 #include "engine/object/register.h"
 #include "engine/timeline/director.h"
 
@@ -13,8 +12,8 @@ namespace Druv::Battle {
 
 using namespace scenix;
 
-void EpisodeGroup::AppendSubEpisode(const std::shared_ptr<Episode>& subEpisode, int32_t) {
-  Given(subEpisode).SetParent(Shared(this));
+void EpisodeGroup::AppendSubEpisode(const SharedRef<Episode>& subEpisode, int32_t) {
+  subEpisode->SetParent(Shared(this));
   children.push_back(subEpisode);
 }
 
@@ -58,7 +57,7 @@ bool EpisodeRound::IsPlaying() {
 double EpisodeRound::GetDuration() {
   if (duration > 0) return duration;
   const Inside inside(this, "an episode");
-  for (const auto& child : children) duration = std::max(duration, Given(child).GetDuration());
+  for (const auto& child : children) duration = std::max(duration, child->GetDuration());
   return duration;
 }
 

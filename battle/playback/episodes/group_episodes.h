@@ -8,7 +8,7 @@ namespace Druv::Battle {
 class EpisodeGroup : public Episode {
  public:
   void Stop() override;
-  void AppendSubEpisode(const std::shared_ptr<Episode>& subEpisode, int32_t segment) override;
+  void AppendSubEpisode(const scenix::SharedRef<Episode>& subEpisode, int32_t segment) override;
   void Clear() override;
   void CollectLoadingTask(scenix::InOut<LoadingTasks> taskList) override;
 

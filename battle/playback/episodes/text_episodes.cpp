@@ -40,7 +40,7 @@ void EpisodeMultiSegmentFloatText::Play(bool) {
   const auto hub = FindHub();
   if (info.style.empty() || !role || !role->node || !hub || !hub->textManager) return;
 
-  std::shared_ptr<BattleFloatText> previous;
+  SharedRef<BattleFloatText> previous;
   if (floatTextUUID != -1) {
     previous = hub->textManager->FindFloatText(floatTextUUID);
     if (!previous) Log::Error("can not find floattext:{0}", floatTextUUID);

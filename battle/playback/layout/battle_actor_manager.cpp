@@ -72,7 +72,7 @@ void BattleActorManager::NotifyDead(uint32_t id) {
   if (role && role->node) role->node->NotifyDead();
 }
 
-void BattleActorManager::NotifyRevive(const std::shared_ptr<Role>& role) {
+void BattleActorManager::NotifyRevive(const SharedRef<Role>& role) {
   if (role && role->node) role->node->NotifyRevive();
 }
 

@@ -19,7 +19,7 @@ class BattleActorManager : public BattleComponent {
   void InitializeAfterLoad() override;
   void Clear() override;
   void NotifyDead(uint32_t id) override;
-  void NotifyRevive(const std::shared_ptr<Role>& role) override;
+  void NotifyRevive(const scenix::SharedRef<Role>& role) override;
   void NotifyBattleEnd() override;  // everybody shows off
 
   void RemapNodePosition(const Occupied& layout);  // nothing without a descriptor

@@ -26,7 +26,7 @@ void BattleComponent::UpdateScaler(ScreenMatch) {}
 void BattleComponent::Reset() {}
 void BattleComponent::LayoutLoaded() {}
 void BattleComponent::NotifyDead(uint32_t) {}
-void BattleComponent::NotifyRevive(const std::shared_ptr<Role>&) {}
+void BattleComponent::NotifyRevive(const SharedRef<Role>&) {}
 void BattleComponent::NotifyBattleBegin() {}
 void BattleComponent::NotifyBattleEnd() {}
 

@@ -27,7 +27,7 @@ class BattleComponent : public scenix::Component {
   virtual void Reset();                                 // before a replay
   virtual void LayoutLoaded();
   virtual void NotifyDead(uint32_t id);
-  virtual void NotifyRevive(const std::shared_ptr<Role>& role);
+  virtual void NotifyRevive(const scenix::SharedRef<Role>& role);
   virtual void NotifyBattleBegin();
   virtual void NotifyBattleEnd();  // also at a stop or skip, so perhaps more than once
 

@@ -94,7 +94,7 @@ void BattleComponentHub::NotifyDead(uint32_t id) {
   TellAll(components, &BattleComponent::NotifyDead, id);
 }
 
-void BattleComponentHub::NotifyRevive(const std::shared_ptr<Role>& role) {
+void BattleComponentHub::NotifyRevive(const SharedRef<Role>& role) {
   TellAll(components, &BattleComponent::NotifyRevive, role);
 }
 

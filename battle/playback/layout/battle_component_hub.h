@@ -42,7 +42,7 @@ class BattleComponentHub : public scenix::Component {
   void IniatilaizeAfterLoad();
   void NotifyBattleBegin();
   void NotifyDead(uint32_t id);
-  void NotifyRevive(const std::shared_ptr<Role>& role);
+  void NotifyRevive(const scenix::SharedRef<Role>& role);
   void NotifyBattleEnd();
   void Reset();
   void Clear();  // also stops the routines that run here

@@ -4,7 +4,6 @@
 
 #include "battle/playback/player/battle_random.h"
 #include "engine/base/text.h"
-#include "engine/object/given.h"
 #include "engine/object/register.h"
 
 namespace Druv::Battle {
@@ -66,7 +65,7 @@ std::string Directory::SelectBattleBossLayout(const Occupied& layout, int32_t bo
 
 std::string Directory::Draw(const std::vector<std::string>& best, Random random) const {
   if (best.empty()) return defaultName;
-  const int32_t index = Given(random).Range(0, static_cast<int32_t>(best.size()));
+  const int32_t index = random->Range(0, static_cast<int32_t>(best.size()));
   return directory + "/" + best.at(static_cast<size_t>(index)) + ".prefab";
 }
 

@@ -21,7 +21,7 @@ class BattleRandom;
 class BattleLayoutDirectory : public scenix::DataAsset {
  public:
   using Text = const std::string&;
-  using Random = const std::shared_ptr<BattleRandom>&;
+  using Random = const scenix::SharedRef<BattleRandom>&;
   using Scores = scenix::OrderedMap<std::string, int32_t>;  // by descriptor, for one side
   using Cache = scenix::InOut<Scores>;
 

@@ -5,13 +5,14 @@
 #include <vector>
 
 #include "engine/object/method_shape.h"
+#include "engine/object/shared_ref.h"
 
 namespace Druv::Battle {
 
 enum class LoadingState { Unloaded = 0, Loading = 1, Loaded = 2 };
 
 class LoadingTask;
-using LoadingTasks = std::vector<std::shared_ptr<LoadingTask>>;
+using LoadingTasks = std::vector<scenix::SharedRef<LoadingTask>>;
 
 // Something that a battle loads before it plays. After Load it comes to be loaded or to have
 // failed, at once or on a later frame. Always held by a shared_ptr. Main thread.
@@ -31,7 +32,7 @@ class LoadingTask : public std::enable_shared_from_this<LoadingTask> {
 
  protected:
   template <class T>
-  static std::shared_ptr<T> Shared(T* self) {
+  static scenix::SharedRef<T> Shared(T* self) {
     return std::static_pointer_cast<T>(self->shared_from_this());
   }
 

@@ -6,7 +6,6 @@
 #include "battle/playback/player/battle_random.h"
 #include "battle/playback/player/factory.h"
 #include "core/logging/trace_log.h"
-#include "engine/object/given.h"
 #include "engine/object/register.h"
 #include "engine/scene/scene_object.h"
 
@@ -18,7 +17,7 @@ namespace {
 
 constexpr int32_t kNoBossLayout = -1;
 
-std::shared_ptr<Role> Find(const BattlePlayer::Roles& roles, uint32_t id) {
+SharedRef<Role> Find(const BattlePlayer::Roles& roles, uint32_t id) {
   const auto* found = roles.Find(id);
   return found == nullptr ? nullptr : *found;
 }
@@ -144,14 +143,14 @@ void BattlePlayer::SetActorBubbleData(uint32_t id, Text heroName, int32_t starLv
   }
 }
 
-std::shared_ptr<Role> BattlePlayer::GetRole(uint32_t id, bool warn) const {
+SharedRef<Role> BattlePlayer::GetRole(uint32_t id, bool warn) const {
   if (auto weapon = Find(weapons, id)) return weapon;
   auto role = Find(roles, id);
   if (!role && warn) Base::TraceLog::PrintError(Format("No pal in battle which id == {0}", id));
   return role;
 }
 
-std::shared_ptr<Role> BattlePlayer::GetWeapon(uint32_t id, bool warn) const {
+SharedRef<Role> BattlePlayer::GetWeapon(uint32_t id, bool warn) const {
   auto weapon = Find(weapons, id);
   if (!weapon && warn) {
     Base::TraceLog::PrintError(Format("No weaponPal in battle which id == {0}", id));
@@ -159,15 +158,15 @@ std::shared_ptr<Role> BattlePlayer::GetWeapon(uint32_t id, bool warn) const {
   return weapon;
 }
 
-std::shared_ptr<Role> BattlePlayer::GetSummonByPos(int32_t pos) const {
+SharedRef<Role> BattlePlayer::GetSummonByPos(int32_t pos) const {
   for (const auto& [id, role] : weapons) {
     if (role->position == pos) return role;
   }
   return nullptr;
 }
 
-std::vector<std::shared_ptr<Role>> BattlePlayer::GetCast() const {
-  std::vector<std::shared_ptr<Role>> cast;
+std::vector<SharedRef<Role>> BattlePlayer::GetCast() const {
+  std::vector<SharedRef<Role>> cast;
   for (const Roles* team : {&roles, &weapons}) {
     for (const auto& [id, role] : *team) {
       if (role) cast.push_back(role);
@@ -177,7 +176,7 @@ std::vector<std::shared_ptr<Role>> BattlePlayer::GetCast() const {
 }
 
 int32_t BattlePlayer::RandomRange(int32_t min, int32_t max) {
-  return Given(random).Range(min, max);
+  return random->Range(min, max);
 }
 
 namespace {

@@ -65,7 +65,7 @@ void BattlePlayer::RolePropChanged(uint32_t caster, double propId, double prop1,
   RaiseGuarded(E::OnBattleRolePropChanged, caster, propId, prop1, prop2, prop3);
 }
 
-void BattlePlayer::RoleLoaded(const std::shared_ptr<Role>& role) {
+void BattlePlayer::RoleLoaded(const SharedRef<Role>& role) {
   RaiseGuarded(E::OnBattleRoleLoaded, role);
 }
 

@@ -46,7 +46,7 @@ class BattleEvent {
   using BattleLuaCallBack = Handler<Text, scenix::Ref<scenix::Object>>;
   using BattleBuffChangeCallback = Handler<uint32_t, int32_t, int32_t, bool>;
   using BattleRolePropChangedHandler = Handler<uint32_t, double, double, double, double>;
-  using BattleRoleLoaded = Handler<const std::shared_ptr<Role>&>;
+  using BattleRoleLoaded = Handler<const scenix::SharedRef<Role>&>;
 
   static inline Event<> OnLoadingBegin;
   static inline Event<> OnLoadingCompleted;
@@ -57,7 +57,7 @@ class BattleEvent {
   static inline Event<int32_t> OnRoundBegin;
   // An action's timeline is about to play on the director, and its tracks have to be bound.
   static inline Event<scenix::Ref<scenix::Director>, scenix::Ref<scenix::Timeline>,
-                      const std::shared_ptr<EpisodeAction>&>
+                      const scenix::SharedRef<EpisodeAction>&>
       OnRoundActionBind;
   static inline Event<Text> OnWeaponPowerChange;      // "value#id"
   static inline BubbleTextEvent OnRequireBubbleText;  // the text of a static bubble by its id
@@ -76,7 +76,7 @@ class BattleEvent {
   static inline Event<scenix::Ref<BattleHud>> OnBattleMpMaxCallback;
   // Role, property, and its three values.
   static inline Event<uint32_t, double, double, double, double> OnBattleRolePropChanged;
-  static inline Event<const std::shared_ptr<Role>&> OnBattleRoleLoaded;
+  static inline Event<const scenix::SharedRef<Role>&> OnBattleRoleLoaded;
 
   // The client never raises these.
   static inline Event<Text> OnBattleBegin;

@@ -18,7 +18,7 @@ namespace {
 constexpr size_t kSlots = 600;
 
 using LoadedBattle = Lease<Ref<BattlePlayer>>;
-using LoadedTask = Lease<std::shared_ptr<LoadingTask>>;
+using LoadedTask = Lease<SharedRef<LoadingTask>>;
 
 // How far the tasks of one loading have come, the first one included.
 struct LoadingWindow {

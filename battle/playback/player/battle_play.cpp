@@ -10,7 +10,6 @@
 #include "battle/presentation/stage/lensrig_controller.h"
 #include "battle/presentation/stage/light_controller.h"
 #include "engine/draw/camera.h"
-#include "engine/object/given.h"
 #include "engine/object/register.h"
 #include "engine/ui/canvas.h"
 
@@ -21,14 +20,14 @@ using namespace scenix;
 namespace {
 
 using PlayedBattle = Lease<Ref<BattlePlayer>>;
-using PlayedStep = Lease<std::shared_ptr<Episode>>;
+using PlayedStep = Lease<SharedRef<Episode>>;
 
 void SwitchLight(const Ref<BattlePlayer>& player, int32_t group) {
   if (player->lightController) player->lightController->SwitchLight(group);
 }
 
 // A step that fails to start is over; the battle goes on.
-PlayedStep StartStep(const PlayedBattle& player, std::shared_ptr<Episode> episode) {
+PlayedStep StartStep(const PlayedBattle& player, SharedRef<Episode> episode) {
   const PlayedStep step = player.Of(std::move(episode));
   step.Try(&Episode::Play, true);
   player->playingAction = step.Get();
@@ -217,14 +216,14 @@ void BattlePlayer::RemoveRightPals(Roles& team) {
 
 void BattlePlayer::UnloadEpisodes(const Episodes& steps) {
   for (const Step& step : Episodes(steps)) {
-    Given(step).Unload();
+    step->Unload();
     std::erase(loadingTask, step);
   }
 }
 
 void BattlePlayer::ClearEpisodes(InOut<Episodes> steps) {
   for (const Step& step : std::exchange(steps.value, {})) {
-    Guard([&] { Given(step).Clear(); }, this);
+    Guard([&] { step->Clear(); }, this);
     factory->DestroyEpisode(step);
   }
 }

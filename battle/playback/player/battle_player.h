@@ -63,8 +63,8 @@ class BattlePlayer : public scenix::Component {
  public:
   using Text = const std::string&;
   using Colors = const std::vector<scenix::Color>&;
-  using Step = std::shared_ptr<Episode>;
-  using Roles = scenix::OrderedMap<uint32_t, std::shared_ptr<Role>>;
+  using Step = scenix::SharedRef<Episode>;
+  using Roles = scenix::OrderedMap<uint32_t, scenix::SharedRef<Role>>;
   using BoundObject = scenix::Ref<scenix::Object>;
   using InternalEventHandler =
       scenix::Delegate<void(Text param, const Step& ep, BoundObject bindObject)>;
@@ -108,10 +108,10 @@ class BattlePlayer : public scenix::Component {
   void SetActorBubbleData(uint32_t id, Text heroName, int32_t starLv, Text info1, Text info2,
                           int32_t campID, Text words);
 
-  std::shared_ptr<Role> GetRole(uint32_t id, bool warn) const;  // weapons and summons first
-  std::shared_ptr<Role> GetWeapon(uint32_t id, bool warn) const;
-  std::shared_ptr<Role> GetSummonByPos(int32_t pos) const;
-  std::vector<std::shared_ptr<Role>> GetCast() const;  // the actors, then weapons and summons
+  scenix::SharedRef<Role> GetRole(uint32_t id, bool warn) const;  // weapons and summons first
+  scenix::SharedRef<Role> GetWeapon(uint32_t id, bool warn) const;
+  scenix::SharedRef<Role> GetSummonByPos(int32_t pos) const;
+  std::vector<scenix::SharedRef<Role>> GetCast() const;  // the actors, then weapons and summons
   int32_t RandomRange(int32_t min, int32_t max);
 
   // ---- The steps (battle_steps.cpp) ----
@@ -152,7 +152,7 @@ class BattlePlayer : public scenix::Component {
   void AppendSegmentTarget(const RoleIds& targets);
   void AppendSegmentTargetNew(const RoleIds& targets, const RoleIds& allHitTargets);
   // A reaction whose resource has "die" in its name is also played by the target's summon.
-  std::shared_ptr<EpisodeAction> AppendAction(uint32_t target, Text res, int32_t segment);
+  scenix::SharedRef<EpisodeAction> AppendAction(uint32_t target, Text res, int32_t segment);
   void AppendCountDamage(uint32_t target, uint32_t from, int32_t dmg, int32_t segment);
   void AppendHud(uint32_t target, int32_t deltaHp, int32_t deltaMp, int32_t deltaSP,
                  int32_t segment, uint32_t from, int32_t dmg);
@@ -160,15 +160,15 @@ class BattlePlayer : public scenix::Component {
   void AppendTalkingBubble(uint32_t target, Text text, int32_t segment, int32_t soundID);
   void AppendFloatText(uint32_t target, Text style, Text text, float delay, float offsetX,
                        float offsetY, int32_t segment, Text colors);
-  std::shared_ptr<EpisodeMultiSegmentFloatText> AppendMultiSegmentFloatText();
+  scenix::SharedRef<EpisodeMultiSegmentFloatText> AppendMultiSegmentFloatText();
   void AppendMultiSegmentFloatTextInfo(
       uint32_t target, Text style, Text text, float delay, float offsetX, float offsetY,
-      const std::shared_ptr<EpisodeMultiSegmentFloatText>& multiFloatText, int32_t segment,
+      const scenix::SharedRef<EpisodeMultiSegmentFloatText>& multiFloatText, int32_t segment,
       Text multiStyle);
   void AppendWinningStreak(uint32_t casterID, uint32_t targetId, Text assetPath, float delay,
                            float offsetX, float offsetY, int32_t segment);
-  std::shared_ptr<EpisodeDim> AppendDimEffect(uint32_t casterID, const RoleIds& targetIdList,
-                                              DimOperation operation, int32_t segment);
+  scenix::SharedRef<EpisodeDim> AppendDimEffect(uint32_t casterID, const RoleIds& targetIdList,
+                                                DimOperation operation, int32_t segment);
   Step AppendReviveEpisode(uint32_t casterID, const RoleIds& targetIdList, int32_t segment);
   void AppendAddBuff(uint32_t casterID, int32_t buffID, Text icon, int32_t segment);
   void AppendRemoveBuff(uint32_t casterID, int32_t buffID, int32_t segment);
@@ -232,7 +232,7 @@ class BattlePlayer : public scenix::Component {
   void FireRoundStart(int32_t round);
   void FireWeaponPowerChanged(int32_t value, uint32_t sid);
   void RolePropChanged(uint32_t caster, double propId, double prop1, double prop2, double prop3);
-  void RoleLoaded(const std::shared_ptr<Role>& role);
+  void RoleLoaded(const scenix::SharedRef<Role>& role);
 
   // ---- The scripts' handlers; one that is added twice is called twice (battle_handlers.cpp) ----
 
@@ -296,12 +296,12 @@ class BattlePlayer : public scenix::Component {
 
   scenix::Ref<scenix::Director> eventDirector;  // plays preludes and postludes
   scenix::Ref<BattleComponentHub> hub;          // of the layout, while it is loaded
-  const std::shared_ptr<BattleEvent> battleEvent;
-  const std::shared_ptr<Factory> factory;
-  const std::shared_ptr<BattleLayoutLoader> layoutLoader;
-  const std::shared_ptr<BattleBackgroundLoader> backgroundLoader;
-  const std::shared_ptr<RoleIdSet> lightTargetsSet;  // whom the dim plane keeps lit
-  std::shared_ptr<BattleRandom> random;
+  const scenix::SharedRef<BattleEvent> battleEvent;
+  const scenix::SharedRef<Factory> factory;
+  const scenix::SharedRef<BattleLayoutLoader> layoutLoader;
+  const scenix::SharedRef<BattleBackgroundLoader> backgroundLoader;
+  const scenix::SharedRef<RoleIdSet> lightTargetsSet;  // whom the dim plane keeps lit
+  scenix::SharedRef<BattleRandom> random;
   scenix::OrderedMap<std::string, InternalEventHandler> internalHandlers;
 
   Roles roles;

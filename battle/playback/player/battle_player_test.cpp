@@ -49,7 +49,7 @@ class Player : public TestBattle {
 struct Held : Episode {
   void Play(bool) override { isPlaying = true; }
   bool IsPlaying() override { return isPlaying; }
-  bool ValidateEarlyPlay(const std::shared_ptr<Episode>& next) override { return next != nullptr; }
+  bool ValidateEarlyPlay(const SharedRef<Episode>& next) override { return next != nullptr; }
   void PlayComplete() override { ++completions; }
   double GetDuration() override { return duration; }
 
@@ -58,7 +58,7 @@ struct Held : Episode {
   double duration = 0;
 };
 
-std::shared_ptr<Held> AddHeld(Episodes& list, double duration = 0, int32_t reportIndex = 0) {
+SharedRef<Held> AddHeld(Episodes& list, double duration = 0, int32_t reportIndex = 0) {
   const auto step = std::make_shared<Held>();
   step->duration = duration;
   step->reportIndex = reportIndex;

@@ -4,6 +4,7 @@
 #include <memory>
 
 #include "core/util/random_core.h"
+#include "engine/object/shared_ref.h"
 
 namespace Druv::Battle {
 
@@ -22,7 +23,7 @@ class BattleRandom {
   void LoadPlayState();
   void Dispose();
 
-  const std::shared_ptr<Common::RandomCore> core = std::make_shared<Common::RandomCore>(0);
+  const scenix::SharedRef<Common::RandomCore> core = std::make_shared<Common::RandomCore>(0);
   Common::RandomCore::State state;
 };
 

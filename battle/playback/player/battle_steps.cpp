@@ -9,7 +9,6 @@
 #include "battle/playback/player/battle_player.h"
 #include "battle/playback/player/factory.h"
 #include "battle/presentation/cinematic/outside_skill_manager.h"
-#include "engine/object/given.h"
 #include "engine/object/register.h"
 
 namespace Druv::Battle {
@@ -124,7 +123,7 @@ void BattlePlayer::WeaponPowerChangeBySegment(uint32_t casterID, uint32_t master
 }
 
 void BattlePlayer::AppendEpisode(const Step& episode) {
-  Given(episode);
+  episode.Require();
   episodes.push_back(episode);
 }
 

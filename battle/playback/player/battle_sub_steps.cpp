@@ -19,12 +19,12 @@ namespace {
 
 // A step for the current action; null when there is none.
 template <class T>
-std::shared_ptr<T> NewSubStep(BattlePlayer& player) {
+SharedRef<T> NewSubStep(BattlePlayer& player) {
   return player.currentAction ? player.factory->Create<T>(&player) : nullptr;
 }
 
-std::shared_ptr<EpisodeAction> AppendReaction(BattlePlayer& player, uint32_t caster,
-                                              const std::string& res, int32_t segment) {
+SharedRef<EpisodeAction> AppendReaction(BattlePlayer& player, uint32_t caster,
+                                        const std::string& res, int32_t segment) {
   const auto step = NewSubStep<EpisodeAction>(player);
   if (!step) return nullptr;
   step->res = res;
@@ -72,8 +72,7 @@ void BattlePlayer::AppendSegmentTargetNew(const RoleIds& targets, const RoleIds&
   }
 }
 
-std::shared_ptr<EpisodeAction> BattlePlayer::AppendAction(uint32_t target, Text res,
-                                                          int32_t segment) {
+SharedRef<EpisodeAction> BattlePlayer::AppendAction(uint32_t target, Text res, int32_t segment) {
   const auto reaction = AppendReaction(*this, target, res, segment);
   if (!reaction || res.find("die") == std::string::npos) return reaction;
   const auto dying = GetRole(target, true);
@@ -130,7 +129,7 @@ void BattlePlayer::AppendFloatText(uint32_t target, Text style, Text text, float
   currentAction->AppendSubEpisode(step, segment);
 }
 
-std::shared_ptr<EpisodeMultiSegmentFloatText> BattlePlayer::AppendMultiSegmentFloatText() {
+SharedRef<EpisodeMultiSegmentFloatText> BattlePlayer::AppendMultiSegmentFloatText() {
   const auto step = NewSubStep<EpisodeMultiSegmentFloatText>(*this);
   if (step) currentAction->AppendMultiSegmentEpisode(step);
   return step;
@@ -138,7 +137,7 @@ std::shared_ptr<EpisodeMultiSegmentFloatText> BattlePlayer::AppendMultiSegmentFl
 
 void BattlePlayer::AppendMultiSegmentFloatTextInfo(
     uint32_t target, Text style, Text text, float delay, float offsetX, float offsetY,
-    const std::shared_ptr<EpisodeMultiSegmentFloatText>& multiFloatText, int32_t segment,
+    const SharedRef<EpisodeMultiSegmentFloatText>& multiFloatText, int32_t segment,
     Text multiStyle) {
   if (!multiFloatText) return;
   multiFloatText->AppendSegment({target, style, multiStyle, text, delay, {offsetX, offsetY}},
@@ -157,9 +156,8 @@ void BattlePlayer::AppendWinningStreak(uint32_t casterID, uint32_t targetId, Tex
   currentAction->AppendSubEpisode(step, segment);
 }
 
-std::shared_ptr<EpisodeDim> BattlePlayer::AppendDimEffect(uint32_t casterID,
-                                                          const RoleIds& targetIdList,
-                                                          DimOperation operation, int32_t segment) {
+SharedRef<EpisodeDim> BattlePlayer::AppendDimEffect(uint32_t casterID, const RoleIds& targetIdList,
+                                                    DimOperation operation, int32_t segment) {
   const auto step = NewSubStep<EpisodeDim>(*this);
   if (!step) return nullptr;
   step->caster = casterID;

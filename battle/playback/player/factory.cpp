@@ -2,7 +2,6 @@
 
 #include "battle/playback/actors/role.h"
 #include "battle/playback/player/battle_player.h"
-#include "engine/object/given.h"
 #include "engine/object/register.h"
 
 namespace Druv::Battle {
@@ -20,28 +19,28 @@ T Pop(std::vector<T>& stack) {
 
 }  // namespace
 
-std::shared_ptr<Role> Factory::CreateRole(Ref<BattlePlayer> player) {
+SharedRef<Role> Factory::CreateRole(Ref<BattlePlayer> player) {
   const auto role = rolePool.empty() ? std::make_shared<Role>(player) : Pop(rolePool);
-  Given(role).player = player;
+  role->player = player;
   return role;
 }
 
-void Factory::Destroy(const std::shared_ptr<Role>& role) {
-  Given(role).player = nullptr;
+void Factory::Destroy(const SharedRef<Role>& role) {
+  role->player = nullptr;
   rolePool.push_back(role);
 }
 
-std::shared_ptr<Episode> Factory::CreateEpisode(const Class& type, Ref<BattlePlayer> player) {
+SharedRef<Episode> Factory::CreateEpisode(const Class& type, Ref<BattlePlayer> player) {
   Episodes& pool = pools[&type];
   const auto episode =
-      pool.empty() ? FromValue<std::shared_ptr<Episode>>(type.CreateShared()) : Pop(pool);
-  Given(episode).player = player;
+      pool.empty() ? FromValue<SharedRef<Episode>>(type.CreateShared()) : Pop(pool);
+  episode->player = player;
   episode->isPooled_ = false;
   return episode;
 }
 
-void Factory::DestroyEpisode(const std::shared_ptr<Episode>& episode) {
-  Episode& returned = Given(episode);
+void Factory::DestroyEpisode(const SharedRef<Episode>& episode) {
+  Episode& returned = *episode;
   returned.player = nullptr;
   // Scripts may have put one step into two places. It must not come out twice.
   if (std::exchange(returned.isPooled_, true)) return;

@@ -17,23 +17,23 @@ class Role;
 // been cleared by its owner, and keeps the fields that this left. Main thread.
 class Factory {
  public:
-  std::shared_ptr<Role> CreateRole(scenix::Ref<BattlePlayer> player);
-  void Destroy(const std::shared_ptr<Role>& role);
+  scenix::SharedRef<Role> CreateRole(scenix::Ref<BattlePlayer> player);
+  void Destroy(const scenix::SharedRef<Role>& role);
 
   // Throws Error for a class that is no episode.
-  std::shared_ptr<Episode> CreateEpisode(const scenix::Class& type,
-                                         scenix::Ref<BattlePlayer> player);
+  scenix::SharedRef<Episode> CreateEpisode(const scenix::Class& type,
+                                           scenix::Ref<BattlePlayer> player);
   template <class T>
-  std::shared_ptr<T> Create(scenix::Ref<BattlePlayer> player) {
+  scenix::SharedRef<T> Create(scenix::Ref<BattlePlayer> player) {
     return std::static_pointer_cast<T>(CreateEpisode(scenix::ClassOf<T>(), player));
   }
-  void DestroyEpisode(const std::shared_ptr<Episode>& episode);
+  void DestroyEpisode(const scenix::SharedRef<Episode>& episode);
 
   // The episodes of exactly this class that wait; the last one is taken first.
-  const std::vector<std::shared_ptr<Episode>>& GetPool(const scenix::Class& type);
+  const std::vector<scenix::SharedRef<Episode>>& GetPool(const scenix::Class& type);
 
-  std::vector<std::shared_ptr<Role>> rolePool;
-  scenix::OrderedMap<const scenix::Class*, std::vector<std::shared_ptr<Episode>>> pools;
+  std::vector<scenix::SharedRef<Role>> rolePool;
+  scenix::OrderedMap<const scenix::Class*, std::vector<scenix::SharedRef<Episode>>> pools;
 };
 
 }  // namespace Druv::Battle

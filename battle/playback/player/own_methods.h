@@ -2,7 +2,7 @@
 
 #include <memory>
 
-#include "engine/object/given.h"
+#include "engine/object/shared_ref.h"
 
 namespace Druv::Battle {
 
@@ -18,12 +18,12 @@ class OwnMethods {
   template <class Method>
   auto operator()(Method method) const {
     return [owner = std::weak_ptr(owner_), method](const auto&... arguments) {
-      (scenix::Given(owner.lock())->*method)(arguments...);
+      ((*scenix::SharedRef(owner.lock()))->*method)(arguments...);
     };
   }
 
  private:
-  std::shared_ptr<T*> owner_;
+  scenix::SharedRef<T*> owner_;
 };
 
 }  // namespace Druv::Battle

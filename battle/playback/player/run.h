@@ -29,7 +29,7 @@ struct RunCancelled {};
 template <class Pointer>
 class Lease {
  public:
-  Lease(std::shared_ptr<const bool> isOver, Pointer held)
+  Lease(scenix::SharedRef<const bool> isOver, Pointer held)
       : isOver_(std::move(isOver)), held_(std::move(held)) {}
 
   const Pointer& operator->() const { return Get(); }
@@ -62,7 +62,7 @@ class Lease {
     if (*isOver_) throw RunCancelled();
   }
 
-  std::shared_ptr<const bool> isOver_;
+  scenix::SharedRef<const bool> isOver_;
   Pointer held_;
 };
 
@@ -80,7 +80,7 @@ class Runs {
   }
 
  private:
-  std::shared_ptr<bool> isOver_;
+  scenix::SharedRef<bool> isOver_;
 };
 
 // Ends silently when `work` is cancelled.

@@ -17,11 +17,11 @@ namespace {
 
 using P = BattlePlayer;
 
-std::shared_ptr<EpisodeAction> AsAction(const P::Step& step) {
+SharedRef<EpisodeAction> AsAction(const P::Step& step) {
   return std::dynamic_pointer_cast<EpisodeAction>(step);
 }
 
-std::shared_ptr<Role> CasterOf(const P::Step& step) {
+SharedRef<Role> CasterOf(const P::Step& step) {
   const auto action = AsAction(step);
   return action ? action->GetRole(true) : nullptr;
 }

@@ -30,7 +30,7 @@ void BattleAssistant::OnDestroy() {
 
 void BattleAssistant::OnActionBind(scenix::Ref<scenix::Director> director,
                                    scenix::Ref<scenix::Timeline> timeline,
-                                   const std::shared_ptr<EpisodeAction>& e) {
+                                   const scenix::SharedRef<EpisodeAction>& e) {
   trackbinding->BindAll(director, timeline, e);
 }
 

@@ -17,7 +17,7 @@ class BattleAssistant : public scenix::Component {
   void OnDestroy() override;
 
   void OnActionBind(scenix::Ref<scenix::Director> director, scenix::Ref<scenix::Timeline> timeline,
-                    const std::shared_ptr<EpisodeAction>& e);
+                    const scenix::SharedRef<EpisodeAction>& e);
 
   static inline const auto trackbinding = std::make_shared<BattleTracksBinding>();
 

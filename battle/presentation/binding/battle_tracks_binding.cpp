@@ -38,7 +38,7 @@ using Binding = BattleTracksBinding;
 
 namespace {
 
-using Roles = std::vector<std::shared_ptr<Role>>;
+using Roles = std::vector<scenix::SharedRef<Role>>;
 using Nodes = std::vector<Ref<BattleActorNode>>;
 
 template <class T>
@@ -47,7 +47,7 @@ T& TrackOf(Binding::Output binding) {
 }
 
 const Role& CasterOf(Binding::Action action) {
-  return scenix::Given(scenix::Given(action).role);
+  return *action->role;
 }
 
 Ref<scenix::Animator> AnimatorOf(const Role& role) {
@@ -212,7 +212,7 @@ void Binding::BindingCameraShakeTrack(Director director, Output binding, Action 
 void Binding::BindingEventTrack(Director, Output binding, Action action) const {
   auto& track = TrackOf<EventTrack>(binding);
   track.bindEpisode = action;
-  track.muted = !scenix::Given(action).IsTrackValid(track.segment);
+  track.muted = !action->IsTrackValid(track.segment);
 }
 
 void Binding::BindingFlashTrack(Director director, Output binding, Action action) const {

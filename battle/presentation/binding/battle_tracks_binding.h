@@ -20,7 +20,7 @@ class BattleTracksBinding {
  public:
   using Director = scenix::Ref<scenix::Director>;
   using Output = const scenix::TimelineOutput&;
-  using Action = const std::shared_ptr<EpisodeAction>&;
+  using Action = const scenix::SharedRef<EpisodeAction>&;
   using BindingHandler = scenix::Delegate<void(Director director, Output binding, Action action)>;
 
   BattleTracksBinding();

@@ -4,7 +4,6 @@
 #include "battle/presentation/bubbles/introduction_bubble.h"
 #include "battle/presentation/bubbles/talking_bubble.h"
 #include "engine/base/log.h"
-#include "engine/object/given.h"
 #include "engine/object/register.h"
 #include "engine/scene/scene_object.h"
 #include "ui/sprites/sprite_assets.h"
@@ -28,11 +27,11 @@ std::vector<Collection::Template> Suiting(const std::vector<Ref<Bubble>>& bubble
 
 }  // namespace
 
-Collection::Template Collection::SelectTalkingBubble(
-    BubbleStyle styleFlag, const std::shared_ptr<BattleRandom>& random) const {
+Collection::Template Collection::SelectTalkingBubble(BubbleStyle styleFlag,
+                                                     const SharedRef<BattleRandom>& random) const {
   const auto suiting = Suiting(bubbles, styleFlag);
   if (suiting.empty()) return nullptr;
-  const int32_t index = Given(random).Range(0, static_cast<int32_t>(suiting.size()));
+  const int32_t index = random->Range(0, static_cast<int32_t>(suiting.size()));
   return suiting.at(static_cast<size_t>(index));
 }
 

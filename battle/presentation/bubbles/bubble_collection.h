@@ -38,7 +38,7 @@ class BattleTalkingBubbleCollection : public scenix::DataAsset {
 
   // Any that suits the corner. Nothing is drawn from `random` when none does.
   Template SelectTalkingBubble(BubbleStyle styleFlag,
-                               const std::shared_ptr<BattleRandom>& random) const;
+                               const scenix::SharedRef<BattleRandom>& random) const;
   Template SelectIntroductionBubble(BubbleStyle styleFlag) const;  // the first that does
   Template GetSkillDetailBubble() const;
   scenix::Ref<scenix::Sprite> GetSpriteByCampID(int32_t campID) const;  // from 1 on

@@ -13,7 +13,7 @@ void Identified::OnLoaded() {
   }
 }
 
-std::shared_ptr<Identified::IdentifyingInfo> Identified::GetAssetByName(
+scenix::SharedRef<Identified::IdentifyingInfo> Identified::GetAssetByName(
     const std::string& name) const {
   const auto* info = identifyingMap.Find(name);
   return info == nullptr ? nullptr : *info;

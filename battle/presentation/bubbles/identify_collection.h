@@ -19,10 +19,10 @@ class BattleAssetIdentifyCollection : public scenix::DataAsset {
   };
 
   void OnLoaded() override;
-  std::shared_ptr<IdentifyingInfo> GetAssetByName(const std::string& name) const;  // or null
+  scenix::SharedRef<IdentifyingInfo> GetAssetByName(const std::string& name) const;  // or null
 
-  std::vector<std::shared_ptr<IdentifyingInfo>> identifyingSet;
-  scenix::OrderedMap<std::string, std::shared_ptr<IdentifyingInfo>> identifyingMap;
+  std::vector<scenix::SharedRef<IdentifyingInfo>> identifyingSet;
+  scenix::OrderedMap<std::string, scenix::SharedRef<IdentifyingInfo>> identifyingMap;
 };
 
 }  // namespace Druv::Battle

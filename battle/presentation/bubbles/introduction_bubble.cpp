@@ -5,7 +5,6 @@
 #include "battle/presentation/bubbles/talking_bubble_manager.h"
 #include "core/config/utility_tool.h"
 #include "engine/draw/sprite.h"
-#include "engine/object/given.h"
 #include "engine/object/register.h"
 #include "engine/ui/graphics/image.h"
 #include "engine/ui/text/text.h"
@@ -87,9 +86,8 @@ void Bubble::Reset() {
 
 // ---- What it says ----
 
-void Bubble::SetData(const std::shared_ptr<BattleBubbleData>& data, BubbleState state,
-                     Text tipStr) {
-  const BattleBubbleData& hero = Given(data);
+void Bubble::SetData(const SharedRef<BattleBubbleData>& data, BubbleState state, Text tipStr) {
+  const BattleBubbleData& hero = *data;
   SetHeroName(hero.heroName);
   SetStar(hero.starLv);
   SetCamp(manager->collection ? manager->collection->GetSpriteByCampID(hero.campID) : nullptr);

@@ -64,7 +64,7 @@ class BattleIntroductionBubble : public scenix::Component {
   void Awake() override;
   void Reset();  // before it goes back to the pool
 
-  void SetData(const std::shared_ptr<BattleBubbleData>& data, BubbleState state, Text tipStr);
+  void SetData(const scenix::SharedRef<BattleBubbleData>& data, BubbleState state, Text tipStr);
   void SetHeroName(Text text);  // SetName to the scripts
   void SetWords(Text text);
   void SetTipWords(Text text);

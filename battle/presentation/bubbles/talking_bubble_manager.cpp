@@ -161,8 +161,8 @@ void Manager::ShowInLocalization(Node node, int32_t state, Text tipStr) {
   Show(node, state, tipStr);
 }
 
-void Manager::Show(Template bubble, const std::shared_ptr<BattleBubbleData>& data,
-                   const Vector3& pos, int32_t state, Text tipStr) {
+void Manager::Show(Template bubble, const SharedRef<BattleBubbleData>& data, const Vector3& pos,
+                   int32_t state, Text tipStr) {
   DestroyBattleIntroductionBubble();
   bubbleGo = TakeAsNew(bubble, PoolType::IntroductionBubble, GetTransform());
   const auto open = GetOpenIntroduction();
@@ -206,7 +206,7 @@ void Manager::Show(const Details& strArr) {
 namespace {
 using Text = Manager::Text;
 using Template = Manager::Template;
-using Hero = const std::shared_ptr<BattleBubbleData>&;
+using Hero = const SharedRef<BattleBubbleData>&;
 const auto kManager =
     Register<Manager, BattleComponent>()
         .Method<&Manager::Awake>()

@@ -47,7 +47,7 @@ class BattleTalkingBubbleManager : public BattleComponent {
   // Opens the introduction of the node's hero in a BubbleState, or advances the open one.
   void Show(Node node, int32_t state, Text tipStr);
   void ShowInLocalization(Node node, int32_t state, Text tipStr);
-  void Show(Template bubble, const std::shared_ptr<BattleBubbleData>& data,
+  void Show(Template bubble, const scenix::SharedRef<BattleBubbleData>& data,
             const scenix::Vector3& pos, int32_t state, Text tipStr);
   void DestroyBattleIntroductionBubble();
   bool OnClick(scenix::Vector2 pos);  // true when it hit an actor
@@ -65,8 +65,8 @@ class BattleTalkingBubbleManager : public BattleComponent {
   Template introductionBubble;  // only kept
 
   std::vector<scenix::Ref<BattleTalkingBubble>> dynamicBubbles;
-  std::shared_ptr<GenericObjectPool::GameObjectInfo> bubbleGo;  // the open introduction
-  Node actorNode;                                               // and whose it is
+  scenix::SharedRef<GenericObjectPool::GameObjectInfo> bubbleGo;  // the open introduction
+  Node actorNode;                                                 // and whose it is
   bool ignoreClick = false;  // from a battle's end until the next begins
   scenix::Ref<BattleSkillDetailBubble> skillDetailBubble;
 

@@ -10,7 +10,6 @@
 #include "battle/presentation/buffs/particle_buff.h"
 #include "battle/presentation/effects/pooled_effect.h"
 #include "engine/base/log.h"
-#include "engine/object/given.h"
 #include "engine/object/register.h"
 #include "pools/game_object_pool.h"
 
@@ -21,7 +20,7 @@ using Base::PoolType;
 using scenix::Ref;
 using scenix::SceneObject;
 
-std::shared_ptr<BuffFxStack> BuffFxController::FindStack(int32_t buffID) const {
+scenix::SharedRef<BuffFxStack> BuffFxController::FindStack(int32_t buffID) const {
   const auto* stack = stacks.Find(buffID);
   return stack == nullptr ? nullptr : *stack;
 }
@@ -79,7 +78,7 @@ void BuffFxController::Hide(BuffFxData& data) {
   const std::string& name = data.prefab->GetName();
   // The name stays while another buff shows the template, or the next would show it a second time.
   for (const auto& [buff, stack] : stacks) {
-    for (const auto& [level, other] : scenix::Given(stack).dataList) {
+    for (const auto& [level, other] : stack->dataList) {
       if (other && other->instanceBuff && other->buffConfig &&
           other->buffConfig->m_style == style && other->buffConfig->GetName() == name) {
         return;
@@ -97,13 +96,13 @@ void BuffFxController::StopFx(const Fx& fx) const {
 void BuffFxController::Clear() {
   playParticleRes = {};
   for (const auto& [buff, stack] : std::exchange(stacks, {})) {
-    for (const auto& [level, data] : scenix::Given(stack).dataList) {
+    for (const auto& [level, data] : stack->dataList) {
       if (data) StopFx(std::exchange(data->instanceBuff, nullptr));
     }
   }
 }
 
-std::shared_ptr<BuffFxController> BattleFxManager::Find(uint32_t id) const {
+scenix::SharedRef<BuffFxController> BattleFxManager::Find(uint32_t id) const {
   const auto* controller = buffFx.Find(id);
   return controller == nullptr ? nullptr : *controller;
 }

@@ -13,7 +13,7 @@ namespace Druv::Battle {
 // buff with the same one is counted, but shows nothing of its own.
 class BuffFxController {
  public:
-  using Fx = std::shared_ptr<GenericObjectPool::GameObjectInfo>;
+  using Fx = scenix::SharedRef<GenericObjectPool::GameObjectInfo>;
 
   void AddBuff(int32_t buffID, int32_t level, scenix::Ref<scenix::SceneObject> prefab);
   void RemoveBuff(int32_t buffID, int32_t level);
@@ -22,13 +22,13 @@ class BuffFxController {
   void StopFx(const Fx& fx) const;
   void Clear();
 
-  scenix::OrderedMap<int32_t, std::shared_ptr<BuffFxStack>> stacks;  // by buff
-  uint32_t nodeId = 0;                                               // the actor's id
+  scenix::OrderedMap<int32_t, scenix::SharedRef<BuffFxStack>> stacks;  // by buff
+  uint32_t nodeId = 0;                                                 // the actor's id
   scenix::Ref<BattlePlayer> player;
   scenix::OrderedMap<BuffStyle, std::vector<std::string>> playParticleRes;  // templates' names
 
  private:
-  std::shared_ptr<BuffFxStack> FindStack(int32_t buffID) const;
+  scenix::SharedRef<BuffFxStack> FindStack(int32_t buffID) const;
   void Hide(BuffFxData& data);
 };
 
@@ -44,10 +44,10 @@ class BattleFxManager : public BattleComponent {
   void Reset() override;
   void NotifyDead(uint32_t id) override;
 
-  scenix::OrderedMap<uint32_t, std::shared_ptr<BuffFxController>> buffFx;
+  scenix::OrderedMap<uint32_t, scenix::SharedRef<BuffFxController>> buffFx;
 
  private:
-  std::shared_ptr<BuffFxController> Find(uint32_t id) const;
+  scenix::SharedRef<BuffFxController> Find(uint32_t id) const;
 };
 
 }  // namespace Druv::Battle

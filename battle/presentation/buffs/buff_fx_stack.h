@@ -21,14 +21,14 @@ struct BuffFxData {
   int32_t count = 0;                        // how often it was added and not removed
   scenix::Ref<scenix::SceneObject> prefab;  // of the first time
   int32_t priority = 0;
-  scenix::Ref<ParticleBuff> buffConfig;                             // the template's
-  std::shared_ptr<GenericObjectPool::GameObjectInfo> instanceBuff;  // while it is shown
+  scenix::Ref<ParticleBuff> buffConfig;                               // the template's
+  scenix::SharedRef<GenericObjectPool::GameObjectInfo> instanceBuff;  // while it is shown
 };
 
 // Counts the levels of one buff on one actor.
 class BuffFxStack {
  public:
-  using Data = std::shared_ptr<BuffFxData>;
+  using Data = scenix::SharedRef<BuffFxData>;
   using RemoveFunction = scenix::Delegate<void(const Data&)>;
 
   void AddBuff(int32_t level, scenix::Ref<scenix::SceneObject> prefab);  // not a negative level

@@ -40,9 +40,9 @@ class BattleOutsideScene : public scenix::Component {
   scenix::Ref<scenix::Camera> m_camera;
   float loadStartTime = 0;  // real time; 0: no load is wanted
   scenix::Ref<scenix::SceneObject> targetObject;
-  std::shared_ptr<Base::AssetLoader_Loader> _Loader;
+  scenix::SharedRef<Base::AssetLoader_Loader> _Loader;
   std::string resPath;
-  std::shared_ptr<GenericObjectPool::GameObjectInfo> objectInfo;
+  scenix::SharedRef<GenericObjectPool::GameObjectInfo> objectInfo;
 
  private:
   void TakeLoaded(const Base::AssetLoader_Loader& loader, const LoadedCallback& callback);

@@ -44,7 +44,7 @@ std::string KeyOf(uint32_t casterID, const std::string& res) {
 }
 
 template <class Cache, class Key>
-std::shared_ptr<SkillNameInfo> Find(const Cache& cache, const Key& key) {
+scenix::SharedRef<SkillNameInfo> Find(const Cache& cache, const Key& key) {
   const auto* info = cache.Find(key);
   return info == nullptr ? nullptr : *info;
 }
@@ -63,8 +63,8 @@ OutsideSkillManagerBase::Info OutsideSkillManagerBase::MakeInfo(uint32_t casterI
   return info;
 }
 
-std::shared_ptr<Role> OutsideSkillManagerBase::PlaceBanner(SkillNameInfo& info,
-                                                           Text objectName) const {
+scenix::SharedRef<Role> OutsideSkillManagerBase::PlaceBanner(SkillNameInfo& info,
+                                                             Text objectName) const {
   const std::string name = objectName.empty() ? kSmallBanner : objectName;
   const auto prefab = skillNamePrefabs ? skillNamePrefabs->GetPrefabByName(name) : nullptr;
   const auto role = prefab && player ? player->GetRole(info.casterID, true) : nullptr;
@@ -95,7 +95,7 @@ void OutsideSkillManagerBase::RemoveBanner(SkillNameInfo& info) {
                                               std::exchange(info.objectInfo, nullptr));
 }
 
-void OutsideSkillManagerBase::SetHighLight(const std::shared_ptr<Role>& targetRole,
+void OutsideSkillManagerBase::SetHighLight(const scenix::SharedRef<Role>& targetRole,
                                            bool isActive) const {
   if (!player) return;
   for (const auto& [id, role] : player->roles) {

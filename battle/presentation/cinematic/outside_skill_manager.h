@@ -20,14 +20,14 @@ namespace Druv::Battle {
 // the class until any of its managers is cleared; the first data for a key stays.
 class OutsideSkillManagerBase : public CinematicPlayer {
  public:
-  using Info = std::shared_ptr<SkillNameInfo>;
+  using Info = scenix::SharedRef<SkillNameInfo>;
   using Text = const std::string&;
   using Colors = const std::vector<scenix::Color>&;
 
   static constexpr uint32_t kNoEditor = 100;
   static constexpr char kSmallBanner[] = "skillinfo_small";  // it follows the caster's bar
 
-  void SetHighLight(const std::shared_ptr<Role>& targetRole, bool isActive) const;
+  void SetHighLight(const scenix::SharedRef<Role>& targetRole, bool isActive) const;
 
   uint32_t skillEditorCaster = kNoEditor;  // the attacker, in the scene where skills are tried
   scenix::Ref<UI::SpriteAssets> backgrounds;
@@ -36,7 +36,7 @@ class OutsideSkillManagerBase : public CinematicPlayer {
  protected:
   static Info MakeInfo(uint32_t casterID, Text name, Colors keyColor, Text imageName);
   // Gives `info` its banner, not yet started, and answers the caster. Null when there is none.
-  std::shared_ptr<Role> PlaceBanner(SkillNameInfo& info, Text objectName) const;
+  scenix::SharedRef<Role> PlaceBanner(SkillNameInfo& info, Text objectName) const;
   static void RemoveBanner(SkillNameInfo& info);
   void EndHighLight(uint32_t casterID) const;
   template <class Cache>

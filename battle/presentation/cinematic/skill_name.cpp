@@ -4,7 +4,6 @@
 #include "engine/frame/time.h"
 #include "engine/math/color.h"
 #include "engine/math/scalar.h"
-#include "engine/object/given.h"
 #include "engine/object/register.h"
 #include "engine/scene/scene_object.h"
 #include "engine/ui/canvas.h"
@@ -26,10 +25,10 @@ void SkillNameInfo::SetColor(const std::vector<scenix::Color>& colors) {
   downColor = colors[2];
 }
 
-void BattleSkillName::Init(const std::shared_ptr<SkillNameInfo>& info,
+void BattleSkillName::Init(const scenix::SharedRef<SkillNameInfo>& info,
                            const OnFinishedCallback& callback,
                            const OnFinishedNormalCallback& normalCallback) {
-  const SkillNameInfo& shown = scenix::Given(info);
+  const SkillNameInfo& shown = *info;
   if (text_Name) text_Name->SetText(shown.name);
   if (img_Background) {
     img_Background->GetSceneObject()->SetActive(static_cast<bool>(shown.background));

@@ -40,7 +40,7 @@ struct SkillNameInfo {
   scenix::Color downColor;
   scenix::Color outlineColor;
   scenix::Ref<BattleSkillName> ui;
-  std::shared_ptr<GenericObjectPool::GameObjectInfo> objectInfo;  // while the banner is shown
+  scenix::SharedRef<GenericObjectPool::GameObjectInfo> objectInfo;  // while the banner is shown
 };
 
 // On a banner: the skill's resource, which is handed back at its end.
@@ -57,7 +57,7 @@ class BattleSkillName : public scenix::Component {
   using OnFinishedNormalCallback =
       scenix::Delegate<void(uint32_t casterID, const std::string& res)>;
 
-  void Init(const std::shared_ptr<SkillNameInfo>& info, const OnFinishedCallback& callback,
+  void Init(const scenix::SharedRef<SkillNameInfo>& info, const OnFinishedCallback& callback,
             const OnFinishedNormalCallback& normalCallback);
   void Reset();  // empty, unseen and at rest; no callback follows
   scenix::Routine Play();

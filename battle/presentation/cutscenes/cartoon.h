@@ -43,7 +43,7 @@ class BattleCutsceneCartoon : public SteppedCutscene {
   bool IsPastLast() const;
   void FadeTo(float alpha, float seconds);
 
-  std::shared_ptr<scenix::Tween> fade_;
+  scenix::SharedRef<scenix::Tween> fade_;
 };
 
 }  // namespace Druv::Battle

@@ -20,7 +20,6 @@
 #include "engine/base/log.h"
 #include "engine/base/text.h"
 #include "engine/math/color.h"
-#include "engine/object/given.h"
 #include "engine/ui/graphics/image.h"
 #include "engine/ui/text/text.h"
 #include "engine/ui/widgets/dropdown.h"
@@ -143,8 +142,8 @@ void Helper::ClearCard(Actor actor) const {
   if (const auto card = actor->GetComponent<Card>()) card->Clear();
 }
 
-void Helper::ResetHUD(const std::shared_ptr<Role>& role) const {
-  scenix::Given(role).node->Hud->ResetHud();
+void Helper::ResetHUD(const scenix::SharedRef<Role>& role) const {
+  role->node->Hud->ResetHud();
 }
 
 // ---- The choice ----
@@ -220,14 +219,14 @@ void Helper::BindingRole() {
     outside->skillEditorCaster = IdOf(attackNode);
 }
 
-std::shared_ptr<Role> Helper::EnterRole(int32_t slot, Director nodeDirector) {
+scenix::SharedRef<Role> Helper::EnterRole(int32_t slot, Director nodeDirector) {
   const Node node = NodeAt(slot);
   return allRole.at(static_cast<size_t>(slot)) =
              CreateTempRole(IdOf(node), 0, node->card->GetSceneObject(), node, nodeDirector);
 }
 
-std::shared_ptr<Role> Helper::CreateTempRole(uint32_t id, int32_t, Actor go, Node node,
-                                             Director director) const {
+scenix::SharedRef<Role> Helper::CreateTempRole(uint32_t id, int32_t, Actor go, Node node,
+                                               Director director) const {
   if (!director) return nullptr;
   const auto role = std::make_shared<Role>(battlePlayer);
   role->id = id;
@@ -238,7 +237,7 @@ std::shared_ptr<Role> Helper::CreateTempRole(uint32_t id, int32_t, Actor go, Nod
   return battlePlayer->roles.Set(id, role);
 }
 
-Helper::Action Helper::CreateTempAction(Director director, const std::shared_ptr<Role>& role,
+Helper::Action Helper::CreateTempAction(Director director, const scenix::SharedRef<Role>& role,
                                         bool isDefender) const {
   if (!director) return nullptr;
   const auto made = std::make_shared<EpisodeAction>();
@@ -327,7 +326,7 @@ void Helper::React(size_t defender, Ref<scenix::Timeline> timeline) const {
   reacting->Play();
 }
 
-void Helper::OnHitHandler(const std::string&, const std::shared_ptr<Episode>&,
+void Helper::OnHitHandler(const std::string&, const scenix::SharedRef<Episode>&,
                           Ref<scenix::Object>) {
   for (size_t i = 0; i < dest_director.size(); ++i) {
     if (!dest_director[i]) continue;
@@ -336,7 +335,7 @@ void Helper::OnHitHandler(const std::string&, const std::shared_ptr<Episode>&,
       continue;
     }
     BattleHud& bar = *defenderNodes.at(i)->Hud;
-    const double health = scenix::Given(bar.data).hp - attackDamage;
+    const double health = bar.data->hp - attackDamage;
     bar.ModifyHp(IdOf(attackNode), health);
     if (health > 0) return React(i, OnHitTimeline);
     React(i, OnDeadTimeline);
@@ -344,7 +343,7 @@ void Helper::OnHitHandler(const std::string&, const std::shared_ptr<Episode>&,
   }
 }
 
-void Helper::OnLuaCallBackHandler(const std::string& param, const std::shared_ptr<Episode>&,
+void Helper::OnLuaCallBackHandler(const std::string& param, const scenix::SharedRef<Episode>&,
                                   Ref<scenix::Object>) {
   Log::Error("{0}", param);
   const std::string command = param.substr(0, param.find('#'));
@@ -354,7 +353,7 @@ void Helper::OnLuaCallBackHandler(const std::string& param, const std::shared_pt
 }
 
 void Helper::Change_avatar_call(int32_t comInd) const {
-  const auto card = scenix::Given(UI::ItemAt(allRole, attackerPos, *this)).GetCard();
+  const auto card = UI::ItemAt(allRole, attackerPos, *this)->GetCard();
   if (card && card->animator) card->animator->SetBool("IsHuman", comInd != 2);
 }
 

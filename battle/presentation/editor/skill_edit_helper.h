@@ -28,7 +28,7 @@ class SkillEditHelper : public scenix::Component {
   using Actor = scenix::Ref<scenix::SceneObject>;
   using Director = scenix::Ref<scenix::Director>;
   using Node = scenix::Ref<BattleActorNode>;
-  using Action = std::shared_ptr<EpisodeAction>;
+  using Action = scenix::SharedRef<EpisodeAction>;
 
   static constexpr int32_t kTeamSize = 6;
   static constexpr int32_t kSlots = 2 * kTeamSize;
@@ -45,16 +45,16 @@ class SkillEditHelper : public scenix::Component {
   void SetMeshSimplify(bool useOMesh);
   void IniatializeCard(Actor actor) const;
   void ClearCard(Actor actor) const;
-  void ResetHUD(const std::shared_ptr<Role>& role) const;
+  void ResetHUD(const scenix::SharedRef<Role>& role) const;
 
   // ---- The choice ----
   void SelectRole(int32_t index);  // the attacker, then each defender; not an empty slot as that
   void ClearSelection();
   void BindingRole();
   // Both are null without a director.
-  std::shared_ptr<Role> CreateTempRole(uint32_t id, int32_t pos, Actor go, Node node,
-                                       Director director) const;
-  Action CreateTempAction(Director director, const std::shared_ptr<Role>& role,
+  scenix::SharedRef<Role> CreateTempRole(uint32_t id, int32_t pos, Actor go, Node node,
+                                         Director director) const;
+  Action CreateTempAction(Director director, const scenix::SharedRef<Role>& role,
                           bool isDefender) const;
   // The attacker gets `AttackTimeline` when the skill of this option has no file.
   void OnSkillTypeChange(int32_t index);
@@ -68,9 +68,9 @@ class SkillEditHelper : public scenix::Component {
   void SelectAndPlay(int32_t index);  // without a choice, slot 4 attacks slot 6
   void BindAttacker() const;
   void BindDefender(Director director, const Action& action) const;
-  void OnHitHandler(const std::string& param, const std::shared_ptr<Episode>& ep,
+  void OnHitHandler(const std::string& param, const scenix::SharedRef<Episode>& ep,
                     scenix::Ref<scenix::Object> bindObject);
-  void OnLuaCallBackHandler(const std::string& param, const std::shared_ptr<Episode>& ep,
+  void OnLuaCallBackHandler(const std::string& param, const scenix::SharedRef<Episode>& ep,
                             scenix::Ref<scenix::Object> bindObject);
   void Change_avatar_call(int32_t comInd) const;
   void SetCardModelActive(bool isShow);  // the first defender; hidden, it is back after a while
@@ -94,7 +94,7 @@ class SkillEditHelper : public scenix::Component {
   // By slot.
   std::vector<scenix::Ref<Card>> team_sum;
   std::vector<Node> node_sum = std::vector<Node>(kSlots);
-  std::vector<std::shared_ptr<Role>> allRole = std::vector<std::shared_ptr<Role>>(kSlots);
+  std::vector<scenix::SharedRef<Role>> allRole = std::vector<scenix::SharedRef<Role>>(kSlots);
 
   int32_t attackerPos = -1;
   Node attackNode;
@@ -109,7 +109,8 @@ class SkillEditHelper : public scenix::Component {
   std::vector<Director> dest_director;  // absent for a dead one
   std::vector<Action> hitActions;
 
-  const std::shared_ptr<BattleTracksBinding> trackBinding = std::make_shared<BattleTracksBinding>();
+  const scenix::SharedRef<BattleTracksBinding> trackBinding =
+      std::make_shared<BattleTracksBinding>();
   bool isUseRefresh = false;  // `useMeshSimplify` as last applied
 
  private:
@@ -117,7 +118,7 @@ class SkillEditHelper : public scenix::Component {
   void Seat(const Card& card, BattleActorNode& node) const;
   void PaintButton(int32_t slot, const scenix::Color& color) const;
   void CompleteSelection();
-  std::shared_ptr<Role> EnterRole(int32_t slot, Director nodeDirector);
+  scenix::SharedRef<Role> EnterRole(int32_t slot, Director nodeDirector);
   bool CheckSelection() const;
   void React(size_t defender, scenix::Ref<scenix::Timeline> timeline) const;
   scenix::Routine ShowModelLater();

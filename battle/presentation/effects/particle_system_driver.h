@@ -55,7 +55,7 @@ class ParticleSystemDriver {
   scenix::Ref<AnimatorHub> animatorHub;
   scenix::Ref<SkillEffectConfig> config_new;
   scenix::Ref<ParticleConfig> config;  // comes before `config_new`
-  std::shared_ptr<GenericObjectPool::GameObjectInfo> objectInfo;
+  scenix::SharedRef<GenericObjectPool::GameObjectInfo> objectInfo;
 
  private:
   void Stop() const;

@@ -10,7 +10,6 @@
 #include "engine/base/log.h"
 #include "engine/device/device.h"
 #include "engine/math/vectors.h"
-#include "engine/object/given.h"
 #include "engine/object/register.h"
 
 namespace Druv::Battle {
@@ -26,7 +25,7 @@ constexpr Vector3 kTurnedRound{0, 180, 0};
 
 // The parts that have their object.
 template <class T>
-auto Shown(const std::vector<std::shared_ptr<T>>& parts) {
+auto Shown(const std::vector<scenix::SharedRef<T>>& parts) {
   return parts | std::views::filter([](const auto& part) { return part && part->m_Effect; });
 }
 
@@ -159,8 +158,8 @@ void SkillEffectConfig::PlaceDestEffects(Node dest, bool isFlipped) {
 }
 
 void SkillEffectConfig::UpdateFlyingEffect(Vector3 shifaPos, Vector3 shoujiPos,
-                                           const std::shared_ptr<FlyEffectNode>& item) {
-  const FlyEffectNode& part = scenix::Given(item);
+                                           const scenix::SharedRef<FlyEffectNode>& item) {
+  const FlyEffectNode& part = *item;
   if (!part.m_Effect) return;
   if (part.forceGround) shifaPos.y = shoujiPos.y = GetCenterPosClamped(SourceNode).y;
   Vector3 way = shoujiPos - shifaPos;
@@ -232,12 +231,12 @@ void SkillEffectConfig::Reset() {
   targetNode = nullptr;
 }
 
-void SkillEffectConfig::ResetFestEffect(const std::shared_ptr<DestEffectNode>& item) const {
-  if (scenix::Given(item).flipBySide) PutBack(*item);
+void SkillEffectConfig::ResetFestEffect(const scenix::SharedRef<DestEffectNode>& item) const {
+  if (item->flipBySide) PutBack(*item);
 }
 
-void SkillEffectConfig::ResetFlyingEffect(const std::shared_ptr<FlyEffectNode>& item) const {
-  PutBack(scenix::Given(item));
+void SkillEffectConfig::ResetFlyingEffect(const scenix::SharedRef<FlyEffectNode>& item) const {
+  PutBack(*item);
 }
 
 bool SkillEffectConfig::GetWaitShowEffect() const {

@@ -16,7 +16,7 @@ class ActorNodeBase;
 class SkillEffectConfig : public EffectPlacement {
  public:
   template <class T>
-  using Parts = std::vector<std::shared_ptr<T>>;
+  using Parts = std::vector<scenix::SharedRef<T>>;
   using AnyNode = scenix::Ref<ActorNodeBase>;
 
   void Awake() override;
@@ -34,13 +34,13 @@ class SkillEffectConfig : public EffectPlacement {
   void SetWaitShowEffect(bool v);
 
   void UpdateFlyingEffect(Vector3 shifaPos, Vector3 shoujiPos,
-                          const std::shared_ptr<FlyEffectNode>& item);
+                          const scenix::SharedRef<FlyEffectNode>& item);
   void UpdateBodyEffect();
   scenix::Ref<scenix::Transform> GetBoneTrans(AnyNode node, const std::string& boneName) const;
   Vector3 GetShifaPosClamped(Node node) const;   // the cast point; without a card, the node's place
   Vector3 GetShoujiPosClamped(Node node) const;  // the hit point; without a card, zero
-  void ResetFestEffect(const std::shared_ptr<DestEffectNode>& item) const;
-  void ResetFlyingEffect(const std::shared_ptr<FlyEffectNode>& item) const;
+  void ResetFestEffect(const scenix::SharedRef<DestEffectNode>& item) const;
+  void ResetFlyingEffect(const scenix::SharedRef<FlyEffectNode>& item) const;
 
   Parts<BodyEffectNode> bodyEffects;
   Parts<SourceEffectNode> sourceEffects;  // one for each copy

@@ -63,7 +63,7 @@ class ParticleSystemStencilDriver : public ParticleSystemDriver {
   void SetStencil(int32_t stencilID, int32_t comparison, int32_t operation);
   void ClearStencilData();
 
-  std::shared_ptr<ParticleSystemDriver> particleSystemDriver;  // only kept
+  scenix::SharedRef<ParticleSystemDriver> particleSystemDriver;  // only kept
   scenix::OrderedMap<scenix::Ref<scenix::Renderer>, StencilRenderer> rendererStencilSet;
 };
 

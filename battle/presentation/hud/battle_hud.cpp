@@ -9,7 +9,6 @@
 #include "battle/presentation/hud/canvas_point.h"
 #include "battle/presentation/hud/hud_manager.h"
 #include "engine/draw/camera.h"
-#include "engine/object/given.h"
 #include "engine/object/register.h"
 #include "engine/ui/graphics/image.h"
 #include "engine/ui/text/text.h"
@@ -57,10 +56,10 @@ const BattleHudStyle& BattleHud::Style() const {
 }
 
 BattleHudData& BattleHud::Data() const {
-  return Given(data);
+  return *data;
 }
 
-void BattleHud::SetData(const std::shared_ptr<BattleHudData>& hudData) {
+void BattleHud::SetData(const SharedRef<BattleHudData>& hudData) {
   data = hudData;
 }
 

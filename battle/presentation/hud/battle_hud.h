@@ -44,7 +44,7 @@ class BattleHud : public scenix::Component {
   using Direction = BattleHudStyle::Direction;
   using Image = scenix::Ref<scenix::UIImage>;
   using Rectangle = scenix::Ref<scenix::UIRectangle>;
-  using Pooled = std::shared_ptr<GenericObjectPool::GameObjectInfo>;
+  using Pooled = scenix::SharedRef<GenericObjectPool::GameObjectInfo>;
   using Text = const std::string&;
 
   enum class ShowModel { Unknown = 0, Always = 1, Trigger = 2 };  // Trigger: only while it blinks
@@ -81,7 +81,7 @@ class BattleHud : public scenix::Component {
   void OnDisable() override;
   virtual void Init();
 
-  void SetData(const std::shared_ptr<BattleHudData>& hudData);  // null takes it away
+  void SetData(const scenix::SharedRef<BattleHudData>& hudData);  // null takes it away
   bool HasData() const;
   void SetIsSkipResetHud(bool value);
   bool GetIsSkipResetHud() const;
@@ -136,10 +136,10 @@ class BattleHud : public scenix::Component {
 
   // ---- Buff icons, each with a count that shows from 2 on (hud_buffs.cpp) ----
 
-  void AddBuff(const std::shared_ptr<Role>& role, int32_t buffID, Text icon);
+  void AddBuff(const scenix::SharedRef<Role>& role, int32_t buffID, Text icon);
   void RemoveBuff(uint32_t roleID, int32_t buffID);
   void ClearAllBuff();
-  void AddBuffArray(const std::shared_ptr<Role>& role, int32_t buffID, Text icon);
+  void AddBuffArray(const scenix::SharedRef<Role>& role, int32_t buffID, Text icon);
   void RemoveBuffArray(uint32_t roleID, int32_t buffID, Text icon);
   void ClearAllBuffArray();
   // An empty `icon` leaves the sprite as it is.
@@ -161,7 +161,7 @@ class BattleHud : public scenix::Component {
   scenix::Ref<BattleHudManager> manager;     // else the hub's
   scenix::Ref<scenix::Camera> BattleCamera;  // likewise
 
-  std::shared_ptr<BattleHudData> data;
+  scenix::SharedRef<BattleHudData> data;
   scenix::Ref<BattleActorNode> actorNode;
   double hp = 0;
   float mp = 0, sp = 0;

@@ -4,7 +4,6 @@
 #include "battle/presentation/hud/battle_hud.h"
 #include "battle/presentation/hud/hud_manager.h"
 #include "engine/math/rotation.h"
-#include "engine/object/given.h"
 #include "engine/object/register.h"
 #include "engine/ui/graphics/image.h"
 #include "engine/ui/text/text.h"
@@ -48,7 +47,7 @@ template <class Key>
 void BattleHud::AddIcon(OrderedMap<Key, BuffIcon>& icons, const Key& key, const Role& role,
                         Text icon, Text iconOfRepeat, Redraw redraw) {
   if (BuffIcon* known = icons.Find(key)) {
-    return (this->*redraw)(Given(known->icon).gameObject, iconOfRepeat, ++known->count);
+    return (this->*redraw)(known->icon->gameObject, iconOfRepeat, ++known->count);
   }
   if (!manager || !manager->style || !Style().buffIcons) return;
   const auto row = manager->GetBuffRow(role.position);
@@ -63,13 +62,13 @@ void BattleHud::RemoveIcon(OrderedMap<Key, BuffIcon>* icons, const Key& key, Red
   BuffIcon* known = icons == nullptr ? nullptr : icons->Find(key);
   if (known == nullptr) return;
   const Pooled copy = known->icon;
-  if (known->count > 1) return (this->*redraw)(Given(copy).gameObject, {}, --known->count);
+  if (known->count > 1) return (this->*redraw)(copy->gameObject, {}, --known->count);
   icons->Erase(key);
   GameObjectPool::ReleasePrefabPoolGameObject(PoolType::BuffIcon, copy);
 }
 
-void BattleHud::AddBuff(const std::shared_ptr<Role>& role, int32_t buffID, Text icon) {
-  const Role& owner = Given(role);
+void BattleHud::AddBuff(const SharedRef<Role>& role, int32_t buffID, Text icon) {
+  const Role& owner = *role;
   AddIcon(buffs[owner.id], buffID, owner, icon, icon, &BattleHud::UpdateBuffGo);
 }
 
@@ -81,8 +80,8 @@ void BattleHud::ClearAllBuff() {
   ReleaseAll(buffs);
 }
 
-void BattleHud::AddBuffArray(const std::shared_ptr<Role>& role, int32_t buffID, Text icon) {
-  AddIcon(buffsArray[buffID], icon, Given(role), icon, {}, &BattleHud::UpdateBuffGoArray);
+void BattleHud::AddBuffArray(const SharedRef<Role>& role, int32_t buffID, Text icon) {
+  AddIcon(buffsArray[buffID], icon, *role, icon, {}, &BattleHud::UpdateBuffGoArray);
 }
 
 void BattleHud::RemoveBuffArray(uint32_t, int32_t buffID, Text icon) {

@@ -89,7 +89,7 @@ void BattleHudManager::NotifyDead(uint32_t id) {
   hud->NotifyDead();
 }
 
-void BattleHudManager::NotifyRevive(const std::shared_ptr<Role>& role) {
+void BattleHudManager::NotifyRevive(const SharedRef<Role>& role) {
   const auto hud = role ? role->GetHud() : nullptr;
   if (!hud) return;
   hud->GetSceneObject()->SetActive(true);

@@ -21,7 +21,7 @@ class BattleHudManager : public BattleComponent {
   void Reset() override;  // shows the bars that have data, and hides the others
   void Clear() override;
   void NotifyDead(uint32_t id) override;
-  void NotifyRevive(const std::shared_ptr<Role>& role) override;
+  void NotifyRevive(const scenix::SharedRef<Role>& role) override;
 
   void RegisterHud(scenix::Ref<BattleHud> hud);
   scenix::Ref<scenix::Transform> GetBuffRow(int32_t position) const;

@@ -10,7 +10,6 @@
 #include "engine/draw/sprite_renderer.h"
 #include "engine/frame/time.h"
 #include "engine/math/scalar.h"
-#include "engine/object/given.h"
 #include "engine/object/register.h"
 
 namespace Druv::Battle {
@@ -24,7 +23,7 @@ using scenix::SpriteRenderer;
 namespace {
 
 DimPlaneInfo& Shared() {
-  return scenix::Given(DimPlaneRenderer::dimPlaneInfo);
+  return *DimPlaneRenderer::dimPlaneInfo;
 }
 
 // The object is never switched off here.
@@ -61,9 +60,9 @@ void DimPlaneRenderer::SetBattlePlayer(Ref<BattlePlayer> battlePlayer) {
   player = battlePlayer;
 }
 
-void DimPlaneRenderer::AddDimObject(const std::shared_ptr<DimRendererInfo>& dimRendererInfo) {
+void DimPlaneRenderer::AddDimObject(const scenix::SharedRef<DimRendererInfo>& dimRendererInfo) {
   if (!Config::EnableDimEffect) return;
-  if (!scenix::Given(dimRendererInfo).rootObj) return Log::Error("AddDimObject rootObj不能为空");
+  if (!dimRendererInfo->rootObj) return Log::Error("AddDimObject rootObj不能为空");
   dimRendererSet.Set(dimRendererInfo->rootObj, dimRendererInfo);
   dimRendererInfo->ResetSortingLayer(false, player);
 }
@@ -155,8 +154,8 @@ void DimPlaneRenderer::StartFade(Ref<SpriteRenderer> sprite) {
 }
 
 scenix::Routine DimPlaneRenderer::UpdateDimPlane(Ref<SpriteRenderer> spriteRenderer) {
-  const std::shared_ptr<DimPlaneInfo> held = dimPlaneInfo;
-  DimPlaneInfo& info = scenix::Given(held);
+  const scenix::SharedRef<DimPlaneInfo> held = dimPlaneInfo;
+  DimPlaneInfo& info = *held;
   co_await waitForEndOfFrame;
   Show(*spriteRenderer, true);
   if (info.bEnabled) ResetSortingLayer(false);  // in front before it darkens

@@ -62,7 +62,7 @@ class DimPlaneRenderer : public scenix::Component {
   };
 
   void SetBattlePlayer(scenix::Ref<BattlePlayer> player);
-  void AddDimObject(const std::shared_ptr<DimRendererInfo>& dimRendererInfo);
+  void AddDimObject(const scenix::SharedRef<DimRendererInfo>& dimRendererInfo);
   void RemoveDimObject(scenix::Ref<scenix::SceneObject> obj);  // its layers are not forced back
   void ResetSortingLayer(bool foceDim);
 
@@ -78,12 +78,12 @@ class DimPlaneRenderer : public scenix::Component {
   void RemoveAnimationCompleteAction(const Action& callback);
   void Clear();  // layers stay as they are, and no callback is called
 
-  static inline std::shared_ptr<DimPlaneInfo> dimPlaneInfo = std::make_shared<DimPlaneInfo>();
+  static inline scenix::SharedRef<DimPlaneInfo> dimPlaneInfo = std::make_shared<DimPlaneInfo>();
 
   scenix::Ref<BattlePlayer> player;  // runs the fade
   scenix::Ref<scenix::Renderer> dimPlaneRenderer;
   scenix::Event<> animationCompleteAction;
-  scenix::OrderedMap<scenix::Ref<scenix::SceneObject>, std::shared_ptr<DimRendererInfo>>
+  scenix::OrderedMap<scenix::Ref<scenix::SceneObject>, scenix::SharedRef<DimRendererInfo>>
       dimRendererSet;
 
  private:

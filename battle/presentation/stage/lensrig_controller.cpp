@@ -2,21 +2,19 @@
 
 #include "battle/playback/actors/battle_actor_node.h"
 #include "engine/base/log.h"
-#include "engine/object/given.h"
 #include "engine/object/register.h"
 #include "engine/rig/camera_rig.h"
 
 namespace Druv::Battle {
 
-using scenix::Given;
 using scenix::TargetGroup;
 
 void LensrigController::Add(Node node) {
-  if (node) Add(node->GetTransform(), Given(defualt).radius);
+  if (node) Add(node->GetTransform(), defualt->radius);
 }
 
 void LensrigController::Add(Target _node, float _radius) {
-  if (targetGroup) targetGroup->AddMember(_node, Given(defualt).weight, _radius);
+  if (targetGroup) targetGroup->AddMember(_node, defualt->weight, _radius);
 }
 
 void LensrigController::SetWeight(Target _target, float _weight, float _radius) {
@@ -32,21 +30,21 @@ void LensrigController::SetFocuse(Node node, const FoucesInfo& _info) {
 }
 
 void LensrigController::AttackFouces(Node node) {
-  SetFocuse(node, Given(attacker));
+  SetFocuse(node, *attacker);
 }
 
 void LensrigController::DefendFouces(Node node) {
-  SetFocuse(node, Given(defender));
+  SetFocuse(node, *defender);
 }
 
 void LensrigController::SkillFouces(Node node) {
-  SetFocuse(node, Given(skill));
+  SetFocuse(node, *skill);
 }
 
 void LensrigController::Recover() {
   if (!targetGroup) return;
   for (TargetGroup::Member& member : targetGroup->members) {
-    member.weight = Given(defualt).weight;
+    member.weight = defualt->weight;
     member.radius = defualt->radius;
   }
 }

@@ -42,10 +42,10 @@ class LensrigController : public scenix::Component {
   void Recover();  // all members to `defualt`
   void Stop();     // removes all but "Center"
 
-  std::shared_ptr<FoucesInfo> defualt = std::make_shared<FoucesInfo>(1, 0.5f);
-  std::shared_ptr<FoucesInfo> attacker = std::make_shared<FoucesInfo>(1, 2);
-  std::shared_ptr<FoucesInfo> defender = std::make_shared<FoucesInfo>(1.5f, 2);
-  std::shared_ptr<FoucesInfo> skill = std::make_shared<FoucesInfo>(1.8f, 3);
+  scenix::SharedRef<FoucesInfo> defualt = std::make_shared<FoucesInfo>(1, 0.5f);
+  scenix::SharedRef<FoucesInfo> attacker = std::make_shared<FoucesInfo>(1, 2);
+  scenix::SharedRef<FoucesInfo> defender = std::make_shared<FoucesInfo>(1.5f, 2);
+  scenix::SharedRef<FoucesInfo> skill = std::make_shared<FoucesInfo>(1.8f, 3);
   scenix::Ref<scenix::TargetGroup> targetGroup;
   float lineRate = 1.5f;  // these two are the scripts'
   scenix::Ref<scenix::ImpulseSource> impluseSource;

@@ -13,7 +13,7 @@ struct LightGroup;
 // Switches groups of lights, by their index. At most one group of each conflict layer is on.
 class LightController : public scenix::Component {
  public:
-  using Group = std::shared_ptr<LightGroup>;
+  using Group = scenix::SharedRef<LightGroup>;
 
   enum class ConflictType {
     node = 1,

@@ -65,8 +65,8 @@ void Manager::OnDestroy() {
   Clear();
 }
 
-std::shared_ptr<Manager::SnapshotInfo> Manager::Snapshot(Ref<BattleActorNode> source,
-                                                         bool createDisplayPlane) {
+scenix::SharedRef<Manager::SnapshotInfo> Manager::Snapshot(Ref<BattleActorNode> source,
+                                                           bool createDisplayPlane) {
   if (!Base::Config::EnableMoveAttackBehaviour) return nullptr;
   if (!snapshotCamera) {
     scenix::Log::Error("Snapshot 未正确配置摄像机");
@@ -187,7 +187,7 @@ std::vector<Vector2> Manager::FindCorners(const std::vector<int32_t>& triangles)
   return corners;
 }
 
-std::shared_ptr<Manager::SnapshotInfo> Manager::GetCachedSnapshot(Object gameObject) const {
+scenix::SharedRef<Manager::SnapshotInfo> Manager::GetCachedSnapshot(Object gameObject) const {
   const auto* info = snapshotCached.Find(gameObject);
   return info == nullptr ? nullptr : *info;
 }

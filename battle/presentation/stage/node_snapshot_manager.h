@@ -79,9 +79,9 @@ class NodeSnapshotManager : public scenix::Component {
 
   // The node's first picture, if there is one. Null without a camera, and while the switch
   // EnableMoveAttackBehaviour is off. Throws Error for a node without a frame.
-  std::shared_ptr<SnapshotInfo> Snapshot(scenix::Ref<BattleActorNode> source,
-                                         bool createDisplayPlane);
-  std::shared_ptr<SnapshotInfo> GetCachedSnapshot(Object gameObject) const;
+  scenix::SharedRef<SnapshotInfo> Snapshot(scenix::Ref<BattleActorNode> source,
+                                           bool createDisplayPlane);
+  scenix::SharedRef<SnapshotInfo> GetCachedSnapshot(Object gameObject) const;
   void Clear();  // the display copies stay
 
   // The caller destroys it.
@@ -100,7 +100,8 @@ class NodeSnapshotManager : public scenix::Component {
   scenix::Ref<scenix::Material> displayMaterail;
   scenix::Ref<scenix::Camera> snapshotCamera;
   int32_t snapshot_layer = -1;
-  scenix::OrderedMap<Object, std::shared_ptr<SnapshotInfo>> snapshotCached;  // by the node's object
+  scenix::OrderedMap<Object, scenix::SharedRef<SnapshotInfo>>
+      snapshotCached;     // by the node's object
   EdgeLinks edgeLinkSet;  // these two: of the last frame whose corners were looked for
   std::vector<int32_t> tmpVerticesSet;
 

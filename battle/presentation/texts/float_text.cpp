@@ -6,7 +6,6 @@
 #include "engine/base/text.h"
 #include "engine/draw/camera.h"
 #include "engine/math/vectors.h"
-#include "engine/object/given.h"
 #include "engine/object/register.h"
 #include "engine/ui/canvas.h"
 #include "engine/ui/graphics/image.h"
@@ -148,7 +147,7 @@ void BattleFloatText::HideIcons(bool keepsIcon) {
 }
 
 void BattleFloatText::SetIdentifying(const Icon& identifyingInfo) {
-  const auto& info = Given(identifyingInfo);
+  const auto& info = *identifyingInfo;
   for (const auto& icon : ImagesNamed(*animated, kIcon)) {
     icon->SetEnabled(true);
     icon->SetSprite(info.sprite);

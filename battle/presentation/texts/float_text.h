@@ -25,7 +25,7 @@ class BattleFloatText {
  public:
   using Style = scenix::Ref<BattleFloatTextStyle>;
   using Texts = const std::vector<std::string>&;
-  using Icon = std::shared_ptr<BattleAssetIdentifyCollection::IdentifyingInfo>;
+  using Icon = scenix::SharedRef<BattleAssetIdentifyCollection::IdentifyingInfo>;
 
   // A style and, where it wants one, an entry of colours for each text. `newMultiStyle` may stand
   // in for the first style's clip and scale. `revert` has no effect.

@@ -77,13 +77,12 @@ void Manager::Remove(const Live& text) {
 }
 
 int32_t Manager::FloatText(Text style, Text text, Node space, float delay, bool revert,
-                           const Vector2& offset, const std::shared_ptr<Role>& caster,
-                           Text colors) {
+                           const Vector2& offset, const SharedRef<Role>& caster, Text colors) {
   return FloatText(style, text, space, delay, revert, offset, caster, nullptr, {}, -1, colors);
 }
 
 int32_t Manager::FloatText(Text style, Text text, Node space, float delay, bool revert,
-                           const Vector2& offset, const std::shared_ptr<Role>& caster,
+                           const Vector2& offset, const SharedRef<Role>& caster,
                            const Live& floatText, Text multiSegmentStyle, int32_t, Text colors) {
   const bool isSkill = Contains(style, "skill");
   const auto hud = isSkill && caster ? caster->GetHud() : nullptr;
@@ -209,7 +208,7 @@ namespace {
 using Text = Manager::Text;
 template <class... Rest>
 using Floating = int32_t(Text, Text, Manager::Node, float, bool, const Vector2&,
-                         const std::shared_ptr<Role>&, Rest...);
+                         const SharedRef<Role>&, Rest...);
 const auto kManager = Register<Manager, BattleComponent>()
                           .Method<&Manager::Awake>()
                           .Method<&Manager::Start>()

@@ -14,7 +14,7 @@ class BattleFloatTextManager : public BattleComponent {
   using Text = const std::string&;
   using Display = scenix::Ref<scenix::SceneObject>;
   using Node = scenix::Ref<scenix::Transform>;
-  using Live = std::shared_ptr<BattleFloatText>;
+  using Live = scenix::SharedRef<BattleFloatText>;
   using Numbers = std::vector<double>;
 
   void Awake() override;
@@ -29,11 +29,11 @@ class BattleFloatTextManager : public BattleComponent {
   // in `style` it stands at the caster's bar, without `offset`; with "buff", "#" and an icon's name
   // may follow the first segment. Nothing shows when the first style is unknown.
   int32_t FloatText(Text style, Text text, Node space, float delay, bool revert,
-                    const scenix::Vector2& offset, const std::shared_ptr<Role>& caster,
+                    const scenix::Vector2& offset, const scenix::SharedRef<Role>& caster,
                     Text colors);
   // The same into `floatText`, unless that is null; it keeps its id.
   int32_t FloatText(Text style, Text text, Node space, float delay, bool revert,
-                    const scenix::Vector2& offset, const std::shared_ptr<Role>& caster,
+                    const scenix::Vector2& offset, const scenix::SharedRef<Role>& caster,
                     const Live& floatText, Text multiSegmentStyle, int32_t segment, Text colors);
   Live FindFloatText(int32_t uuid) const;  // null once it is over
 
@@ -42,7 +42,7 @@ class BattleFloatTextManager : public BattleComponent {
   std::string FormatByUnits(Text textstr, scenix::InOut<Numbers> numbers) const;
   // For the scripts: sets the style's scale by its `scaleInfos`.
   void CalculateTextScale(BattleFloatText::Style style, const Numbers& numbers,
-                          const std::shared_ptr<Role>& caster, int32_t segment) const;
+                          const scenix::SharedRef<Role>& caster, int32_t segment) const;
 
   Live CreateFloatText();  // with a new id
   void DestryFloatText(const Live& text);

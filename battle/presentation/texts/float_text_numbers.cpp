@@ -4,7 +4,6 @@
 
 #include "battle/playback/actors/role.h"
 #include "battle/presentation/texts/float_text_manager.h"
-#include "engine/object/given.h"
 #include "engine/object/register.h"
 
 namespace Druv::Battle {
@@ -61,14 +60,14 @@ std::string Manager::FormatByUnits(Text textstr, InOut<Numbers> numbers) const {
 }
 
 void Manager::CalculateTextScale(BattleFloatText::Style style, const Numbers& numbers,
-                                 const std::shared_ptr<Role>& caster, int32_t segment) const {
+                                 const SharedRef<Role>& caster, int32_t segment) const {
   if (numbers.empty()) return;
   for (const auto& info : style->scaleInfos) {
     float scale = kNoScale;
     if (info.enable && info.playerProperty == Property::Segment) {
       scale = ScaleFor(info, segment);
     } else if (info.enable && info.playerProperty == Property::HP && numbers[0] <= 0) {
-      const double full = Given(caster).hudData->hp_max;
+      const double full = caster->hudData->hp_max;
       scale = ScaleFor(info, full == 0 ? 1 : -numbers[0] / full);
     }
     if (scale != kNoScale) return style->SetScale(Vector3(scale));

@@ -22,8 +22,8 @@ class FloatTexts : public TestBattle {
     Pass(kFrame);
     manager = player->hub->textManager;
   }
-  std::shared_ptr<BattleFloatText> Float(const std::string& style, const std::string& text,
-                                         const std::string& colors = "", float delay = 0) {
+  SharedRef<BattleFloatText> Float(const std::string& style, const std::string& text,
+                                   const std::string& colors = "", float delay = 0) {
     return manager->FindFloatText(manager->FloatText(style, text, RoleOf(7)->node->GetTransform(),
                                                      delay, false, {0, 10}, RoleOf(7), colors));
   }

@@ -5,7 +5,6 @@
 #include <optional>
 #include <vector>
 
-#include "engine/object/given.h"
 #include "engine/object/replaceable.h"
 #include "engine/timeline/director.h"
 
@@ -76,12 +75,12 @@ class BattleClip : public scenix::ClipAsset {
 
   SCENIX_REPLACEABLE scenix::Playable CreatePlayable(scenix::Ref<scenix::Director> director,
                                                      double duration) override {
-    const auto behaviour = std::make_shared<Behaviour>(scenix::Given(template_));
+    const auto behaviour = std::make_shared<Behaviour>(*template_);
     Fill(*behaviour, *director);
     return {behaviour, duration};
   }
 
-  std::shared_ptr<Behaviour> template_ = std::make_shared<Behaviour>();  // "template"
+  scenix::SharedRef<Behaviour> template_ = std::make_shared<Behaviour>();  // "template"
 
  protected:
   virtual void Fill(Behaviour&, const scenix::Director&) const {}

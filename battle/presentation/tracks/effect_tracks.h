@@ -11,7 +11,7 @@ class ParticleSystemDriver;
 // and go back when the play ends. They run from the clip's start to its pause.
 class EffectBehaviour : public BattleBehaviour {
  public:
-  using Driver = std::shared_ptr<ParticleSystemDriver>;
+  using Driver = scenix::SharedRef<ParticleSystemDriver>;
 
   void ProcessFrame(const Playable& playable, const FrameData& frame, Bound bound) override;
   void OnClipPause(const Playable& playable, const FrameData& frame) override;

@@ -26,13 +26,13 @@ class EventBehaviour : public BattleBehaviour, public iEditClip {
   std::string eventName;
   std::string param;
   scenix::Ref<scenix::Object> bindObject;
-  std::shared_ptr<Episode> bindEvent;
+  scenix::SharedRef<Episode> bindEvent;
   bool excuted = false;
 };
 
 class EventClip : public BattleClip<EventBehaviour> {
  public:
-  std::shared_ptr<Episode> bindEvent;
+  scenix::SharedRef<Episode> bindEvent;
 
  protected:
   void Fill(EventBehaviour& behaviour, const scenix::Director& director) const override;
@@ -43,7 +43,7 @@ class EventTrack : public BattleTrack {
   void Unbind() override;
 
   int32_t segment = 0;
-  std::shared_ptr<Episode> bindEpisode;  // without one the clips keep theirs
+  scenix::SharedRef<Episode> bindEpisode;  // without one the clips keep theirs
 
  protected:
   void FillClips(const scenix::Director& director) override;

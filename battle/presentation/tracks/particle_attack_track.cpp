@@ -43,7 +43,7 @@ void ParticleAttackBehaviour::Place(const Driver& driver, size_t index) {
 }
 
 void ParticleAttackBehaviour::SetFlyEffectReverse(const Driver& driver, int32_t i) {
-  const auto config = scenix::Given(driver).config_new;
+  const auto config = driver->config_new;
   if (!config) return;
   config->flyEffectNeedReverse =
       needReverseMultiple != 0 && (int64_t{i} + 1) % needReverseMultiple == 0;

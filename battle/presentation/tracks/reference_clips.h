@@ -53,7 +53,7 @@ class PlayablePrefabBehaviour : public BattleBehaviour {
 
   scenix::Ref<scenix::SceneObject> prefab;
   scenix::Ref<scenix::SceneObject> source;  // its parent, if any
-  std::shared_ptr<GenericObjectPool::GameObjectInfo> instance;
+  scenix::SharedRef<GenericObjectPool::GameObjectInfo> instance;
 
  private:
   void GiveBack();

@@ -5,7 +5,6 @@
 #include <string>
 #include <vector>
 
-#include "engine/object/given.h"
 #include "engine/timeline/timeline.h"
 
 // Presets and settings that the authors of timelines keep beside them.
@@ -24,22 +23,22 @@ class iEditClip {
 template <class T>
 class TimelineConfig : public scenix::DataAsset {
  public:
-  std::shared_ptr<T> config = std::make_shared<T>();
+  scenix::SharedRef<T> config = std::make_shared<T>();
 };
 
 // The base of clips that are edited through presets. As it stands it plays nothing.
 template <std::derived_from<iEditClip> T, std::derived_from<TimelineConfig<T>> ConfigAsset>
 class EditClip : public scenix::ClipAsset {
  public:
-  virtual std::shared_ptr<T> GetTemplate() const { return template_; }
-  virtual void SetTemplate(const std::shared_ptr<T>& behaviour) { template_ = behaviour; }
+  virtual scenix::SharedRef<T> GetTemplate() const { return template_; }
+  virtual void SetTemplate(const scenix::SharedRef<T>& behaviour) { template_ = behaviour; }
   virtual std::string GroupId() const { return "default"; }
 
-  std::string GetConfigId() const { return scenix::Given(GetTemplate()).GetConfigId(); }
-  void SetConfigId(const std::string& id) { scenix::Given(GetTemplate()).SetConfigId(id); }
+  std::string GetConfigId() const { return GetTemplate()->GetConfigId(); }
+  void SetConfigId(const std::string& id) { GetTemplate()->SetConfigId(id); }
 
  private:
-  std::shared_ptr<T> template_ = std::make_shared<T>();
+  scenix::SharedRef<T> template_ = std::make_shared<T>();
 };
 
 struct ShakeScreenCfg {

@@ -89,7 +89,7 @@ TEST_F(TracksTest, AnEventWhoseHandlerEndsThePlayIsNotSentAgain) {
 
 TEST_F(TracksTest, TwoCastersOfOneSkillKeepTheirOwnEpisodes) {
   Add<EventTrack, EventClip>(0.5, 0.1)->eventName = "Probe";
-  std::vector<std::shared_ptr<Episode>> heard;
+  std::vector<scenix::SharedRef<Episode>> heard;
   player->internalHandlers.Set("Probe",
                                [&](auto&, const auto& episode, auto) { heard.push_back(episode); });
   const auto first = Cast({{7}}, 0), second = Cast({{7}}, 2);

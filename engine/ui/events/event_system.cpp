@@ -81,9 +81,9 @@ void UIEventSystem::Update() {
 }
 
 void UIEventSystem::Follow(const Touch& touch) {
-  std::shared_ptr<Finger>& known = fingers_[touch.finger];
+  SharedRef<Finger>& known = fingers_[touch.finger];
   if (known == nullptr) known = std::make_shared<Finger>();
-  const std::shared_ptr<Finger> finger = known;  // a handler may switch the system off
+  const SharedRef<Finger> finger = known;  // a handler may switch the system off
   PointerEvent& event = *finger->event;
   event.pointerId = touch.finger;
   event.position = touch.position;

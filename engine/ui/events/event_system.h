@@ -52,8 +52,8 @@ class UIEventSystem final : public Component {
   static void Hover(Finger& finger, const Ref<SceneObject>& under);
   void Scroll();
 
-  std::map<int, std::shared_ptr<Finger>> fingers_;  // those that are down
-  std::vector<int> fingersOverUI_;                  // in this frame
+  std::map<int, SharedRef<Finger>> fingers_;  // those that are down
+  std::vector<int> fingersOverUI_;            // in this frame
   std::vector<RaycastResult> hits_;
   Ref<SceneObject> selected_;
   Ref<SceneObject> lastPressed_;

@@ -51,8 +51,8 @@ struct PointerEvent {
   Ref<Camera> GetEnterCamera() const;
 };
 
-// Scripts can call a handler with nil: read it through Given().
-using PointerData = std::shared_ptr<PointerEvent>;
+// Scripts can call a handler with nil: read it through ()->
+using PointerData = SharedRef<PointerEvent>;
 
 // A component hears of the pointer by deriving from these as well. Enter and exit go to the object
 // under the pointer and to all above it; the others to the nearest object from there upward that

@@ -8,7 +8,6 @@
 #include "engine/device/screen.h"
 #include "engine/draw/camera.h"
 #include "engine/draw/sorting.h"
-#include "engine/object/given.h"
 #include "engine/object/register.h"
 #include "engine/ui/canvas.h"
 #include "engine/ui/graphics/graphic.h"
@@ -81,7 +80,7 @@ void UIGraphicRaycaster::Raycast(const PointerData& event, std::vector<RaycastRe
   const Ref<UICanvas> canvas = GetCanvas();
   if (!canvas || canvas->GetGraphics().empty()) return;
   const Ref<Camera> camera = GetEventCamera();
-  const Vector2 point = Given(event).position;
+  const Vector2 point = event->position;
   // The pointer is on the phone's one display.
   if ((!camera && canvas->targetDisplay != 0) || !IsInView(point, camera)) return;
 

@@ -40,7 +40,7 @@ class UIEvent {
 //
 //   WidgetEvent<bool> onValueChanged = MakeEvent<bool>();
 template <class... A>
-using WidgetEvent = std::shared_ptr<UIEvent<A...>>;
+using WidgetEvent = SharedRef<UIEvent<A...>>;
 
 template <class... A>
 WidgetEvent<A...> MakeEvent() {

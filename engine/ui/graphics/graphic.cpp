@@ -5,7 +5,6 @@
 #include "engine/draw/mesh.h"
 #include "engine/frame/time.h"
 #include "engine/math/scalar.h"
-#include "engine/object/given.h"
 #include "engine/object/register.h"
 #include "engine/ui/canvas.h"
 #include "engine/ui/graphics/mask.h"
@@ -87,7 +86,7 @@ void UIGraphic::RebuildMesh() {
 }
 
 void UIGraphic::OnPopulateMesh(const SharedMesh& mesh) {
-  Given(mesh).AddRect(GetRectangle()->GetRect(), ToPixel(color_), {0, 0, 1, 1});
+  mesh->AddRect(GetRectangle()->GetRect(), ToPixel(color_), {0, 0, 1, 1});
 }
 
 void UIGraphic::OnEnable() {

@@ -4,7 +4,6 @@
 
 #include "engine/draw/sprite.h"
 #include "engine/math/scalar.h"
-#include "engine/object/given.h"
 #include "engine/object/register.h"
 #include "engine/ui/canvas.h"
 
@@ -99,11 +98,11 @@ void UIImage::OnPopulateMesh(const SharedMesh& mesh) {
   const Ref<Sprite> sprite = GetOverrideSprite();
   const Rect uv = sprite ? sprite->GetOuterUv() : Rect{0, 0, 1, 1};
   if (type_ == ImageType::Sliced && sprite && sprite->border != Vector4(0))
-    AddSlices(Given(mesh), *sprite);
+    AddSlices(*mesh, *sprite);
   else if (type_ == ImageType::Filled && fillAmount_ < 1)
-    AddFill(Given(mesh), GetDrawnArea(preserveAspect_), uv);
+    AddFill(*mesh, GetDrawnArea(preserveAspect_), uv);
   else
-    Given(mesh).AddRect(GetDrawnArea(preserveAspect_), ToPixel(GetColor()), uv);
+    mesh->AddRect(GetDrawnArea(preserveAspect_), ToPixel(GetColor()), uv);
 }
 
 void UIImage::AddSlices(UIMesh& mesh, const Sprite& sprite) const {
@@ -157,7 +156,7 @@ void UIRawImage::SetNativeSize() {
 }
 
 void UIRawImage::OnPopulateMesh(const SharedMesh& mesh) {
-  Given(mesh).AddRect(GetRectangle()->GetRect(), ToPixel(GetColor()), uv_);
+  mesh->AddRect(GetRectangle()->GetRect(), ToPixel(GetColor()), uv_);
 }
 
 namespace {

@@ -1,6 +1,5 @@
 #include "engine/ui/graphics/shadow.h"
 
-#include "engine/object/given.h"
 #include "engine/object/register.h"
 
 namespace scenix {
@@ -37,11 +36,11 @@ void UIShadow::SetEffectDistance(const Vector2& distance) {
 }
 
 void UIShadow::ModifyMesh(const SharedMesh& mesh) {
-  AddShadows(Given(mesh), color_, {&distance_, 1});
+  AddShadows(*mesh, color_, {&distance_, 1});
 }
 
 void UIOutline::ModifyMesh(const SharedMesh& mesh) {
-  AddOutline(Given(mesh), GetEffectColor(), GetEffectDistance());
+  AddOutline(*mesh, GetEffectColor(), GetEffectDistance());
 }
 
 namespace {

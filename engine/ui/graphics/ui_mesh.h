@@ -52,6 +52,6 @@ class UIMesh {
 };
 
 // As graphics hand it to their effects and to scripts.
-using SharedMesh = std::shared_ptr<UIMesh>;
+using SharedMesh = SharedRef<UIMesh>;
 
 }  // namespace scenix

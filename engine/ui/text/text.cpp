@@ -1,6 +1,5 @@
 #include "engine/ui/text/text.h"
 
-#include "engine/object/given.h"
 #include "engine/object/register.h"
 #include "engine/ui/canvas.h"
 
@@ -41,7 +40,7 @@ Ref<Texture> UIText::GetMainTexture() const {
 }
 
 void UIText::OnPopulateMesh(const SharedMesh& mesh) {
-  Populate(Given(mesh), text_, GetSettings());
+  Populate(*mesh, text_, GetSettings());
 }
 
 bool UIText::IsMeshStale() const {

@@ -1,13 +1,12 @@
 #include "engine/ui/widgets/button.h"
 
-#include "engine/object/given.h"
 #include "engine/object/register.h"
 #include "engine/ui/graphics/graphic.h"
 
 namespace scenix {
 
 void UIButton::OnPointerClick(const PointerData& event) {
-  if (Given(event).button == PointerButton::Left && IsUsable()) Raise(onClick);
+  if (event->button == PointerButton::Left && IsUsable()) Raise(onClick);
 }
 
 void UIButton::OnSubmit(const PointerData&) {
@@ -30,7 +29,7 @@ void UIToggle::OnEnable() {
 }
 
 void UIToggle::OnPointerClick(const PointerData& event) {
-  if (Given(event).button == PointerButton::Left) OnSubmit(event);
+  if (event->button == PointerButton::Left) OnSubmit(event);
 }
 
 void UIToggle::OnSubmit(const PointerData&) {

@@ -6,7 +6,6 @@
 #include "engine/draw/camera.h"
 #include "engine/frame/time.h"
 #include "engine/math/scalar.h"
-#include "engine/object/given.h"
 #include "engine/object/register.h"
 
 namespace scenix {
@@ -69,11 +68,11 @@ void UIScrollView::SetContentPosition(const Vector2& anchored) {
 }
 
 void UIScrollView::OnPotentialDrag(const PointerData& event) {
-  if (Given(event).button == PointerButton::Left) StopMovement();
+  if (event->button == PointerButton::Left) StopMovement();
 }
 
 void UIScrollView::OnBeginDrag(const PointerData& event) {
-  if (Given(event).button != PointerButton::Left || !IsActiveAndEnabled() || !content) return;
+  if (event->button != PointerButton::Left || !IsActiveAndEnabled() || !content) return;
   const auto point = GetWindow()->ScreenToLocal(event->position, event->GetPressCamera());
   pointerAtBegin_ = point.value_or(Vector2(0));
   contentAtBegin_ = lastPosition_ = content->GetAnchoredPosition();
@@ -81,7 +80,7 @@ void UIScrollView::OnBeginDrag(const PointerData& event) {
 }
 
 void UIScrollView::OnDrag(const PointerData& event) {
-  if (Given(event).button != PointerButton::Left || !isDragging_ || !content) return;
+  if (event->button != PointerButton::Left || !isDragging_ || !content) return;
   const auto point = GetWindow()->ScreenToLocal(event->position, event->GetPressCamera());
   if (!point) return;
   Vector2 position = contentAtBegin_ + *point - pointerAtBegin_;
@@ -95,12 +94,12 @@ void UIScrollView::OnDrag(const PointerData& event) {
 }
 
 void UIScrollView::OnEndDrag(const PointerData& event) {
-  if (Given(event).button == PointerButton::Left) isDragging_ = false;
+  if (event->button == PointerButton::Left) isDragging_ = false;
 }
 
 void UIScrollView::OnScroll(const PointerData& event) {
   if (!IsActiveAndEnabled() || !content) return;
-  const Vector2 wheel = Given(event).scrollDelta * scrollSensitivity;
+  const Vector2 wheel = event->scrollDelta * scrollSensitivity;
   const Vector2 move = vertical ? Vector2(wheel.x, -wheel.y) : Vector2(wheel.x + wheel.y, 0);
   SetContentPosition(content->GetAnchoredPosition() + move +
                      (limit == ScrollLimit::Clamped ? GetWayBack(move) : Vector2(0)));

@@ -1,7 +1,6 @@
 #include "engine/ui/widgets/selectable.h"
 
 #include "engine/frame/time.h"
-#include "engine/object/given.h"
 #include "engine/object/register.h"
 #include "engine/ui/canvas.h"
 #include "engine/ui/events/event_system.h"
@@ -84,14 +83,14 @@ void UISelectable::OnPointerExit(const PointerData&) {
 }
 
 void UISelectable::OnPointerDown(const PointerData& event) {
-  if (Given(event).button != PointerButton::Left) return;
+  if (event->button != PointerButton::Left) return;
   const Ref<UIEventSystem> system = UIEventSystem::GetCurrent();
   if (system && IsInteractable()) system->SetSelected(GetSceneObject());
   Change(isPressed_, true);
 }
 
 void UISelectable::OnPointerUp(const PointerData& event) {
-  if (Given(event).button == PointerButton::Left) Change(isPressed_, false);
+  if (event->button == PointerButton::Left) Change(isPressed_, false);
 }
 
 void UISelectable::OnSelect(const PointerData&) {

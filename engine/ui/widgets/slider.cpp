@@ -2,7 +2,6 @@
 
 #include "engine/draw/camera.h"
 #include "engine/math/scalar.h"
-#include "engine/object/given.h"
 #include "engine/object/register.h"
 #include "engine/ui/graphics/image.h"
 
@@ -29,7 +28,7 @@ void UISlider::OnPointerDown(const PointerData& event) {
 }
 
 void UISlider::OnDrag(const PointerData& event) {
-  if (Given(event).button != PointerButton::Left || !IsUsable()) return;
+  if (event->button != PointerButton::Left || !IsUsable()) return;
   const Ref<UIRectangle> shown = handle ? handle : fill;
   const Ref<UIRectangle> track = shown && shown->GetParent() ? shown->GetParent() : GetRectangle();
   if (const auto point = track->ScreenToLocal(event->position, event->GetPressCamera())) {

@@ -7,6 +7,7 @@
 
 #include "engine/base/error.h"
 #include "engine/math/scalar.h"
+#include "engine/object/shared_ref.h"
 
 namespace zerk::MiniGameBase {
 
@@ -24,7 +25,7 @@ concept IBinaryHeapElement = requires(T element) {
 template <IBinaryHeapElement T>
 class BinaryHeap {
  public:
-  using Element = std::shared_ptr<T>;
+  using Element = scenix::SharedRef<T>;
 
   BinaryHeap(int minSize, BinaryHeapSortMode sortMode)
       : mArray(static_cast<size_t>(std::max(minSize, 1))), mSortMode(sortMode) {}

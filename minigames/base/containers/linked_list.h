@@ -3,6 +3,8 @@
 #include <memory>
 #include <utility>
 
+#include "engine/object/shared_ref.h"
+
 namespace zerk::MiniGameBase {
 
 // A list that can be walked while it changes: who holds a node can still read it after it has left
@@ -12,7 +14,7 @@ class LinkedList {
  public:
   struct Node {
     T value;
-    std::shared_ptr<Node> next;
+    scenix::SharedRef<Node> next;
   };
 
   LinkedList() = default;
@@ -20,7 +22,7 @@ class LinkedList {
   LinkedList& operator=(const LinkedList&) = delete;
   ~LinkedList() { Clear(); }
 
-  const std::shared_ptr<Node>& First() const noexcept { return first_; }
+  const scenix::SharedRef<Node>& First() const noexcept { return first_; }
   bool IsEmpty() const noexcept { return first_ == nullptr; }
   bool Contains(const T& value) { return *LinkTo(value) != nullptr; }
 
@@ -30,26 +32,26 @@ class LinkedList {
   }
   // The first equal one.
   void Remove(const T& value) {
-    if (std::shared_ptr<Node>* link = LinkTo(value); *link != nullptr) Unlink(link);
+    if (scenix::SharedRef<Node>* link = LinkTo(value); *link != nullptr) Unlink(link);
   }
   void Clear() noexcept {
     while (first_ != nullptr) Unlink(&first_);
   }
 
  private:
-  std::shared_ptr<Node>* LinkTo(const T& value) {
-    std::shared_ptr<Node>* link = &first_;
+  scenix::SharedRef<Node>* LinkTo(const T& value) {
+    scenix::SharedRef<Node>* link = &first_;
     while (*link != nullptr && !((*link)->value == value)) link = &(*link)->next;
     return link;
   }
-  void Unlink(std::shared_ptr<Node>* link) noexcept {
-    const std::shared_ptr<Node> node = *link;
+  void Unlink(scenix::SharedRef<Node>* link) noexcept {
+    const scenix::SharedRef<Node> node = *link;
     *link = std::move(node->next);
     if (*link == nullptr) end_ = link;
   }
 
-  std::shared_ptr<Node> first_;
-  std::shared_ptr<Node>* end_ = &first_;  // the link that is empty
+  scenix::SharedRef<Node> first_;
+  scenix::SharedRef<Node>* end_ = &first_;  // the link that is empty
 };
 
 }  // namespace zerk::MiniGameBase

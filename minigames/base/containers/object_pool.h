@@ -7,7 +7,6 @@
 #include <vector>
 
 #include "engine/base/format.h"
-#include "engine/object/given.h"
 #include "engine/object/name_of.h"
 #include "minigames/base/containers/linked_list.h"
 
@@ -51,19 +50,19 @@ class BaseObjectPool {
   int Capacity() const noexcept { return static_cast<int>(Items.capacity()); }
   void SetCapacity(int value) {
     if (value < Count()) SetCount(value);
-    std::vector<std::shared_ptr<T>> items;
+    std::vector<scenix::SharedRef<T>> items;
     items.reserve(Checked(value));
     for (auto& item : Items) items.push_back(std::move(item));
     Items = std::move(items);
   }
 
-  std::shared_ptr<T> Acquire() {
+  scenix::SharedRef<T> Acquire() {
     if (Items.empty()) return Allocate();
-    std::shared_ptr<T> item = std::move(Items.back());
+    scenix::SharedRef<T> item = std::move(Items.back());
     Items.pop_back();
     return item;
   }
-  void Release(std::shared_ptr<T> item) { Items.push_back(std::move(item)); }
+  void Release(scenix::SharedRef<T> item) { Items.push_back(std::move(item)); }
 
   std::string GetDetails() const {
     return scenix::Format("{0} (Count = {1}, Capacity = {2})", ShortNameOf<T>(), Count(),
@@ -71,9 +70,9 @@ class BaseObjectPool {
   }
 
  protected:
-  virtual std::shared_ptr<T> Allocate() = 0;
+  virtual scenix::SharedRef<T> Allocate() = 0;
 
-  std::vector<std::shared_ptr<T>> Items;
+  std::vector<scenix::SharedRef<T>> Items;
 
  private:
   static size_t Checked(int count) {
@@ -85,7 +84,7 @@ class BaseObjectPool {
 template <class T>
 class SimpleObjectPool : public BaseObjectPool<T> {
  protected:
-  std::shared_ptr<T> Allocate() override { return std::make_shared<T>(); }
+  scenix::SharedRef<T> Allocate() override { return std::make_shared<T>(); }
 };
 
 // One pool for each type, for the life of the process. Releasing null throws NullReference.
@@ -98,41 +97,41 @@ class ObjectPool {
   }
 
   template <std::derived_from<IPoolable> T>
-  static std::shared_ptr<T> Acquire() {
-    std::shared_ptr<T> item = Pool<T>().Acquire();
+  static scenix::SharedRef<T> Acquire() {
+    scenix::SharedRef<T> item = Pool<T>().Acquire();
     item->Init();
     return item;
   }
   template <std::derived_from<IPoolable> T>
-  static void Release(std::shared_ptr<T> item) {
-    scenix::Given(item).Reset();
+  static void Release(scenix::SharedRef<T> item) {
+    item->Reset();
     Pool<T>().Release(std::move(item));
   }
   // Releases what a variable holds, if anything, and leaves it empty.
   template <class T>
-  static void Release(std::shared_ptr<T>* variable) {
+  static void Release(scenix::SharedRef<T>* variable) {
     if (*variable != nullptr) Release(std::exchange(*variable, nullptr));
   }
 
   template <class T>
-  static std::shared_ptr<LinkedList<T>> AcquireLinkedList() {
+  static scenix::SharedRef<LinkedList<T>> AcquireLinkedList() {
     return Pool<LinkedList<T>>().Acquire();
   }
   template <class T>
-  static void Release(std::shared_ptr<LinkedList<T>> list) {
-    scenix::Given(list).Clear();
+  static void Release(scenix::SharedRef<LinkedList<T>> list) {
+    list->Clear();
     Pool<LinkedList<T>>().Release(std::move(list));
   }
 
-  static std::shared_ptr<std::string> AcquireStringBuilder() {
+  static scenix::SharedRef<std::string> AcquireStringBuilder() {
     return Pool<std::string>().Acquire();
   }
-  static void Release(std::shared_ptr<std::string> builder) {
-    scenix::Given(builder).clear();
+  static void Release(scenix::SharedRef<std::string> builder) {
+    builder->clear();
     Pool<std::string>().Release(std::move(builder));
   }
-  static std::string ReleaseToString(std::shared_ptr<std::string> builder) {
-    std::string text = scenix::Given(builder);
+  static std::string ReleaseToString(scenix::SharedRef<std::string> builder) {
+    std::string text = *builder;
     Release(std::move(builder));
     return text;
   }

@@ -3,6 +3,7 @@
 #include <memory>
 
 #include "engine/object/replaceable.h"
+#include "engine/object/shared_ref.h"
 
 namespace zerk::MiniGameBase {
 
@@ -12,7 +13,7 @@ class Singleton {
  public:
   virtual ~Singleton() = default;
 
-  SCENIX_REPLACEABLE static std::shared_ptr<T> Instance() {
+  SCENIX_REPLACEABLE static scenix::SharedRef<T> Instance() {
     if (m_instance == nullptr) {
       m_instance = std::make_shared<T>();
       m_instance->OnSingletonInit();
@@ -20,7 +21,7 @@ class Singleton {
     return m_instance;
   }
   SCENIX_REPLACEABLE static void Dispose() {
-    if (const std::shared_ptr<T> instance = m_instance) instance->OnDispose();
+    if (const scenix::SharedRef<T> instance = m_instance) instance->OnDispose();
     m_instance = nullptr;
   }
   SCENIX_REPLACEABLE void StartUp() {}  // reaching it has made the instance
@@ -29,7 +30,7 @@ class Singleton {
   SCENIX_REPLACEABLE virtual void OnDispose() {}
 
  private:
-  static inline std::shared_ptr<T> m_instance;
+  static inline scenix::SharedRef<T> m_instance;
 };
 
 }  // namespace zerk::MiniGameBase

@@ -23,7 +23,7 @@ template <PhysicsEventName Kind>
 class ContactListener : public scenix::Component, public scenix::ContactReceiver {
  public:
   using Argument = std::conditional_t<IsTrigger(Kind), scenix::Ref<scenix::AnyCollider>,
-                                      std::shared_ptr<scenix::Collision>>;
+                                      scenix::SharedRef<scenix::Collision>>;
   using Handler = typename PhysicsEvent<Argument>::Listener;
 
   // The object's own; added when it has none.

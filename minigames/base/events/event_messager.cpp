@@ -23,11 +23,11 @@ class TableEventSink final : public IEventSink, scenix::ScriptTable {
 };
 
 // Equal for the same sink.
-OnEvent ListenerOf(const std::shared_ptr<IEventSink>& sink) {
+OnEvent ListenerOf(const scenix::SharedRef<IEventSink>& sink) {
   return {[](const OnEvent& self, int32_t key, const Value& param) {
             static_cast<IEventSink*>(self.Target())->OnExcute(key, param);
           },
-          &scenix::Given(sink), sink};
+          &*sink, sink};
 }
 
 }  // namespace
@@ -77,7 +77,7 @@ EventMessager::EventMessager() : mAllListenerMap(kExpectedKeys) {}
 
 bool EventMessager::Register(int32_t key, const OnEvent& fun) {
   if (!fun) throw scenix::NullReference(scenix::Format("no listener given for event {0}", key));
-  std::shared_ptr<ListenerWrap>& listeners = mAllListenerMap[key];
+  scenix::SharedRef<ListenerWrap>& listeners = mAllListenerMap[key];
   if (listeners == nullptr) listeners = ObjectPool::Acquire<ListenerWrap>();
   if (listeners->Add(fun)) return true;
   scenix::Log::Warning("Already Register Same Event:{0}", key);
@@ -108,11 +108,11 @@ bool EventMessager::SendEvent(int32_t key, const Value& param) {
   return Instance()->Send(key, param);
 }
 
-bool EventMessager::RegisterEvent(int32_t key, const std::shared_ptr<IEventSink>& sink) {
+bool EventMessager::RegisterEvent(int32_t key, const scenix::SharedRef<IEventSink>& sink) {
   return Instance()->Register(key, ListenerOf(sink));
 }
 
-void EventMessager::UnRegisterEvent(int32_t key, const std::shared_ptr<IEventSink>& sink) {
+void EventMessager::UnRegisterEvent(int32_t key, const scenix::SharedRef<IEventSink>& sink) {
   Instance()->UnRegister(key, ListenerOf(sink));
 }
 

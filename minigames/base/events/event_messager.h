@@ -40,7 +40,7 @@ class EventMessager : public Singleton<EventMessager> {
     void Reset() override;
 
    private:
-    std::shared_ptr<LinkedList<OnEvent>> mEventList;
+    scenix::SharedRef<LinkedList<OnEvent>> mEventList;
   };
 
   EventMessager();
@@ -53,11 +53,11 @@ class EventMessager : public Singleton<EventMessager> {
 
   // On the instance. A sink is kept alive while it is registered.
   static bool SendEvent(int32_t key, const scenix::Value& param);
-  static bool RegisterEvent(int32_t key, const std::shared_ptr<IEventSink>& sink);
-  static void UnRegisterEvent(int32_t key, const std::shared_ptr<IEventSink>& sink);
+  static bool RegisterEvent(int32_t key, const scenix::SharedRef<IEventSink>& sink);
+  static void UnRegisterEvent(int32_t key, const scenix::SharedRef<IEventSink>& sink);
 
  private:
-  std::unordered_map<int32_t, std::shared_ptr<ListenerWrap>> mAllListenerMap;
+  std::unordered_map<int32_t, scenix::SharedRef<ListenerWrap>> mAllListenerMap;
 };
 
 // A pooled message to send as an event's parameter; the base of others.
@@ -68,8 +68,8 @@ class MsgBody : public IPoolable, public std::enable_shared_from_this<MsgBody> {
   bool ReuseAble = false;
 
   template <std::derived_from<MsgBody> T = MsgBody, class Id = int32_t>
-  SCENIX_REPLACEABLE static std::shared_ptr<T> Allocate(Id eventId) {
-    std::shared_ptr<T> message = ObjectPool::Acquire<T>();
+  SCENIX_REPLACEABLE static scenix::SharedRef<T> Allocate(Id eventId) {
+    scenix::SharedRef<T> message = ObjectPool::Acquire<T>();
     message->EventID = static_cast<int32_t>(eventId);
     message->ReuseAble = true;
     message->MsgBody::release_ = &ReleaseAs<T>;
@@ -82,11 +82,11 @@ class MsgBody : public IPoolable, public std::enable_shared_from_this<MsgBody> {
 
  private:
   template <class T>
-  static void ReleaseAs(const std::shared_ptr<MsgBody>& message) {
+  static void ReleaseAs(const scenix::SharedRef<MsgBody>& message) {
     ObjectPool::Release(std::static_pointer_cast<T>(message));
   }
 
-  void (*release_)(const std::shared_ptr<MsgBody>&) = nullptr;  // while it is handed out
+  void (*release_)(const scenix::SharedRef<MsgBody>&) = nullptr;  // while it is handed out
 };
 
 }  // namespace zerk::MiniGameBase

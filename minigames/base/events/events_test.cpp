@@ -96,13 +96,13 @@ TEST_F(MiniEventsTest, SinksGetMessagesOutOfTheirOwnPools) {
   struct Hit : MsgBody {};
   struct Sink : IEventSink {
     void OnExcute(int32_t, const Value& context) override {
-      FromValue<std::shared_ptr<MsgBody>>(context)->Processed = true;
+      FromValue<SharedRef<MsgBody>>(context)->Processed = true;
     }
   };
   const auto sink = std::make_shared<Sink>();
   EXPECT_TRUE(EventMessager::RegisterEvent(7, sink));
   EXPECT_FALSE(EventMessager::RegisterEvent(7, sink));
-  const std::shared_ptr<MsgBody> hit = MsgBody::Allocate<Hit>(7);
+  const SharedRef<MsgBody> hit = MsgBody::Allocate<Hit>(7);
   EventMessager::SendEvent(hit->EventID, ToValue(hit));
   EXPECT_TRUE(hit->Processed && hit->ReuseAble);
   hit->Recycle();

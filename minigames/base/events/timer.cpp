@@ -30,8 +30,8 @@ LocalTime LocalTime::AddSeconds(double seconds) const {
   return {Ticks + static_cast<int64_t>(ticks)};
 }
 
-std::shared_ptr<TimeItem> TimeItem::Acquire(Action callback, float delayTime, int32_t repeatCount) {
-  std::shared_ptr<TimeItem> item = ObjectPool::Acquire<TimeItem>();
+SharedRef<TimeItem> TimeItem::Acquire(Action callback, float delayTime, int32_t repeatCount) {
+  SharedRef<TimeItem> item = ObjectPool::Acquire<TimeItem>();
   item->Set(std::move(callback), delayTime, repeatCount);
   return item;
 }
@@ -82,7 +82,7 @@ void TimeItem::Reset() {
 }
 
 void Timer::Clock::Post(const Item& item) {
-  Given(item).SetSortScore(now + Given(item).DelayTime());
+  item->SetSortScore(now + item->DelayTime());
   heap.Insert(item);
 }
 

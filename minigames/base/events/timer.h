@@ -29,7 +29,7 @@ class TimeItem : public IPoolable, public std::enable_shared_from_this<TimeItem>
   using Action = scenix::Delegate<void()>;
 
   // `repeatCount`: the number of runs, at least one; negative: until it is cancelled.
-  static std::shared_ptr<TimeItem> Acquire(Action callback, float delayTime, int32_t repeatCount);
+  static scenix::SharedRef<TimeItem> Acquire(Action callback, float delayTime, int32_t repeatCount);
   void Set(Action callback, float delayTime, int32_t repeatCount);
   void Recycle();
   void Cancel();
@@ -71,7 +71,7 @@ class TimeItem : public IPoolable, public std::enable_shared_from_this<TimeItem>
 class Timer : public BehvSingleton<Timer> {
  public:
   using Action = TimeItem::Action;
-  using Item = std::shared_ptr<TimeItem>;
+  using Item = scenix::SharedRef<TimeItem>;
 
   Item Post2Scale(Action callback, float delay, int32_t repeat = 1);
   Item Post2Really(Action callback, float delay, int32_t repeat = 1);

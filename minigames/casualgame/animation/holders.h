@@ -20,7 +20,7 @@ struct ClipWithRootMotion {
 class TulmClipTransition : public scenix::Component {
  public:
   using Clips = TulmG::UDictionary<std::string, ClipWithRootMotion>;
-  std::shared_ptr<Clips> clipDict = std::make_shared<Clips>();
+  scenix::SharedRef<Clips> clipDict = std::make_shared<Clips>();
 
   std::optional<ClipWithRootMotion> GetByName(const std::string& clipName) const;
   void OnLoaded() override;

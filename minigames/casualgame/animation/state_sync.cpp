@@ -10,7 +10,7 @@ using scenix::LineMixerState;
 using scenix::PlaneMixerState;
 using scenix::PlayState;
 
-KinoraStateSync::KinoraStateSync(std::shared_ptr<PlayState> state)
+KinoraStateSync::KinoraStateSync(scenix::SharedRef<PlayState> state)
     : kinoraState(std::move(state)) {}
 
 void KinoraStateSync::SyncFrom() {
@@ -55,7 +55,7 @@ const auto kSync =
     scenix::Register<ISync>().NoHotfix().Method<&ISync::SyncFrom>().Method<&ISync::SyncTo>();
 
 const auto kMirror = scenix::Register<KinoraStateSync, ISync>()
-                         .Constructor<std::shared_ptr<PlayState>>()
+                         .Constructor<scenix::SharedRef<PlayState>>()
                          .Field<&KinoraStateSync::kinoraState>()
                          .Field<&KinoraStateSync::Speed>()
                          .Field<&KinoraStateSync::NormalizedTime>()

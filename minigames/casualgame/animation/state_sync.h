@@ -18,9 +18,9 @@ class ISync {
 // parameters are written back. Without a state it does nothing.
 class KinoraStateSync : public ISync {
  public:
-  explicit KinoraStateSync(std::shared_ptr<scenix::PlayState> state);
+  explicit KinoraStateSync(scenix::SharedRef<scenix::PlayState> state);
 
-  std::shared_ptr<scenix::PlayState> kinoraState;
+  scenix::SharedRef<scenix::PlayState> kinoraState;
   float Speed = 0, NormalizedTime = 0, Time = 0, Duration = 0;
   bool IsActive = false, IsStopped = false, IsPlaying = false;
   float paraFloat1 = 0, paraFloat2 = 0, paraFloat3 = 0;  // the third is the scripts' own
@@ -31,7 +31,7 @@ class KinoraStateSync : public ISync {
 
 class SyncParameterBehv : public scenix::Component {
  public:
-  std::shared_ptr<ISync> sync;
+  scenix::SharedRef<ISync> sync;
   bool autoUpdate = false;     // SyncFrom in each update
   bool autoLateUpdate = true;  // SyncTo after all of them
 

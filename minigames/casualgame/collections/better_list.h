@@ -7,6 +7,7 @@
 
 #include "engine/base/delegate.h"
 #include "engine/base/format.h"
+#include "engine/object/shared_ref.h"
 
 namespace global {
 
@@ -15,7 +16,7 @@ namespace global {
 template <class T>
 class BetterList {
  public:
-  using Storage = std::shared_ptr<std::vector<T>>;
+  using Storage = scenix::SharedRef<std::vector<T>>;
   using CompareFunc =
       scenix::Delegate<int(const T& left, const T& right)>;  // above 0: left is later
 

@@ -9,6 +9,7 @@
 
 #include "engine/base/error.h"
 #include "engine/base/format.h"
+#include "engine/object/shared_ref.h"
 
 namespace CasualGame::lib_Pelvar::TulmG::Pool {
 
@@ -18,7 +19,7 @@ namespace CasualGame::lib_Pelvar::TulmG::Pool {
 template <class T>
 class Lender {
  public:
-  using Item = std::shared_ptr<T>;
+  using Item = scenix::SharedRef<T>;
 
   // Items of different `size` are kept apart.
   template <class Make, class Prepare>

@@ -24,7 +24,7 @@ struct PoolWords {
 template <class Container, const PoolWords& Words>
 class ContainerPool {
  public:
-  using Item = std::shared_ptr<Container>;
+  using Item = scenix::SharedRef<Container>;
 
   static Item New() {
     return lender_.Lend([] { return std::make_shared<Container>(); }, [](Container&) {});
@@ -61,7 +61,7 @@ template <class K, class V>
 class DictionaryPool : public ContainerPool<SlotMap<K, V>, kDictionaryWords> {
  public:
   // With the entries of `source`, if there is one.
-  static std::shared_ptr<SlotMap<K, V>> New(const SlotMap<K, V>* source = nullptr) {
+  static scenix::SharedRef<SlotMap<K, V>> New(const SlotMap<K, V>* source = nullptr) {
     auto dictionary = ContainerPool<SlotMap<K, V>, kDictionaryWords>::New();
     if (source != nullptr) {
       source->ForEach([&](const K& key, const V& value) { dictionary->Add(key, value); });
@@ -74,7 +74,7 @@ class DictionaryPool : public ContainerPool<SlotMap<K, V>, kDictionaryWords> {
 template <class T>
 class ArrayPool {
  public:
-  using Item = std::shared_ptr<std::vector<T>>;
+  using Item = scenix::SharedRef<std::vector<T>>;
 
   static Item New(int length) {
     if (length < 0)
@@ -103,10 +103,10 @@ template <std::derived_from<IPoolable> T>
 class GenericPool {
  public:
   template <class Constructor>
-  static std::shared_ptr<T> New(const Constructor& constructor) {
+  static scenix::SharedRef<T> New(const Constructor& constructor) {
     return lender_.Lend(constructor, [](T& item) { item.New(); });
   }
-  static void Free(const std::shared_ptr<T>& item) {
+  static void Free(const scenix::SharedRef<T>& item) {
     lender_.TakeBack(item, "item", "item", [](T& used) { used.Free(); });
   }
 
@@ -119,7 +119,7 @@ class GenericPool {
 template <template <class> class PoolOf>
 struct Companion {
   template <class Container>
-  static void Free(const std::shared_ptr<Container>& container) {
+  static void Free(const scenix::SharedRef<Container>& container) {
     PoolOf<typename Container::value_type>::Free(container);
   }
 
@@ -164,7 +164,7 @@ struct XArrayPool : Companion<ArrayPool> {
 };
 struct XDictionaryPool {
   template <class K, class V>
-  static void Free(const std::shared_ptr<SlotMap<K, V>>& dictionary) {
+  static void Free(const scenix::SharedRef<SlotMap<K, V>>& dictionary) {
     DictionaryPool<K, V>::Free(dictionary);
   }
 };
@@ -178,10 +178,10 @@ template <class T>
 class ManualPool {
  public:
   template <class Constructor>
-  static std::shared_ptr<T> New(const Constructor& constructor) {
+  static scenix::SharedRef<T> New(const Constructor& constructor) {
     return lender_.Lend(constructor, [](T&) {});
   }
-  static void Free(const std::shared_ptr<T>& item) {
+  static void Free(const scenix::SharedRef<T>& item) {
     lender_.TakeBack(item, "item", "item", [](T&) {});
   }
 

@@ -6,7 +6,6 @@
 #include "engine/base/log.h"
 #include "engine/base/numbers.h"
 #include "engine/base/text.h"
-#include "engine/object/given.h"
 #include "engine/object/register.h"
 
 namespace CasualGame::lib_Pelvar {
@@ -30,7 +29,7 @@ Value ReadCell(const std::string& cell, const std::string& type) {
 
 }  // namespace
 
-std::shared_ptr<DataTable> DataTable::Parse(std::string_view text) {
+SharedRef<DataTable> DataTable::Parse(std::string_view text) {
   const auto table = std::make_shared<DataTable>();
   const std::vector<std::string> lines = Split(text, '\n');
   if (lines.size() <= kHeaderLine) return table;
@@ -45,14 +44,14 @@ std::shared_ptr<DataTable> DataTable::Parse(std::string_view text) {
   return table;
 }
 
-std::shared_ptr<DataTable> ConfigMgr::ConvertCSVtoDataTable(std::string_view text) {
+SharedRef<DataTable> ConfigMgr::ConvertCSVtoDataTable(std::string_view text) {
   return DataTable::Parse(Replace(text, "\r", ""));
 }
 
-void ConfigMgr::SetLuaValue(const std::shared_ptr<DataTable>& dataTable, int32_t index,
+void ConfigMgr::SetLuaValue(const SharedRef<DataTable>& dataTable, int32_t index,
                             const LuaTable& lua) {
   if (index == 0) return Log::Info("index cannot be 0");
-  const DataTable& table = Given(dataTable);
+  const DataTable& table = *dataTable;
   if (index < 0 || index >= std::ssize(table.rows)) {
     throw Error(Format("the table has no row {0}", index));
   }

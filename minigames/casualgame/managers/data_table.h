@@ -15,7 +15,7 @@ namespace CasualGame::lib_Pelvar {
 // second names the columns. A line with another number of cells is no row.
 struct DataTable {
   // Throws Error when two columns have one name.
-  static std::shared_ptr<DataTable> Parse(std::string_view text);
+  static scenix::SharedRef<DataTable> Parse(std::string_view text);
 
   using Row = std::vector<std::string>;
   // Scripts only read them.
@@ -29,10 +29,10 @@ struct DataTable {
 // Reads tables of settings for scripts. Row 0 holds each column's type.
 class ConfigMgr : public TulmG::TulmManager<ConfigMgr> {
  public:
-  std::shared_ptr<DataTable> ConvertCSVtoDataTable(std::string_view text);
+  scenix::SharedRef<DataTable> ConvertCSVtoDataTable(std::string_view text);
   // Each cell of a row becomes the table's field of its column's name; arrays stay texts. Throws
   // Error for a row that isn't there, and at a cell that isn't of its type.
-  void SetLuaValue(const std::shared_ptr<DataTable>& dataTable, int32_t index,
+  void SetLuaValue(const scenix::SharedRef<DataTable>& dataTable, int32_t index,
                    const scenix::LuaTable& lua);
 };
 

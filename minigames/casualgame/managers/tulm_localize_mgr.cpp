@@ -5,7 +5,6 @@
 #include "engine/base/log.h"
 #include "engine/base/text.h"
 #include "engine/device/system_language.h"
-#include "engine/object/given.h"
 #include "engine/object/register.h"
 #include "engine/ui/text/text.h"
 #include "minigames/casualgame/root/tulm_game.h"
@@ -46,13 +45,13 @@ void TulmLocalizeMgr::LoadAtStartUp() {
 void TulmLocalizeMgr::LoadTable() {
   languageDic = std::make_shared<Languages>();
   if (!LanguageCsv) return Log::Error("the TulmLocalizeMgr of {0} has no LanguageCsv", GetName());
-  const std::shared_ptr<DataTable> table = ConvertCSVtoDataTable(LanguageCsv->GetText());
+  const SharedRef<DataTable> table = ConvertCSVtoDataTable(LanguageCsv->GetText());
   const auto cleanedAfterFirst = [](DataTable::Row cells) {
     if (!cells.empty()) cells.erase(cells.begin());
     for (std::string& cell : cells) ClearTex(cell);
     return cells;
   };
-  for (const std::string& language : cleanedAfterFirst(Given(table).columns)) AddLanguage(language);
+  for (const std::string& language : cleanedAfterFirst(table->columns)) AddLanguage(language);
   for (const DataTable::Row& row : table->rows) AddTextToDic(row.front(), cleanedAfterFirst(row));
 }
 
@@ -114,7 +113,7 @@ void TulmLocalizeMgr::AddTextToDic(const std::string& key, const std::vector<std
   auto text = tex.begin();
   for (const auto& [language, texts] : *languageDic) {
     if (text == tex.end()) break;
-    if (Given(texts).Contains(key)) {
+    if (texts->Contains(key)) {
       Log::Warning("{0} language exist key :{1}", language, key);
     } else {
       texts->Set(key, *text);
@@ -125,7 +124,7 @@ void TulmLocalizeMgr::AddTextToDic(const std::string& key, const std::vector<std
   if (stored < tex.size()) Log::Warning("csv数据与字典不匹配,语言数据数量大于字典数量");
 }
 
-std::shared_ptr<DataTable> TulmLocalizeMgr::ConvertCSVtoDataTable(std::string_view text) {
+SharedRef<DataTable> TulmLocalizeMgr::ConvertCSVtoDataTable(std::string_view text) {
   return DataTable::Parse(text);
 }
 

@@ -20,12 +20,12 @@ namespace CasualGame::lib_Pelvar {
 class TulmLocalizeMgr : public TulmG::TulmManager<TulmLocalizeMgr> {
  public:
   using Texts = scenix::OrderedMap<std::string, std::string>;
-  using Languages = scenix::OrderedMap<std::string, std::shared_ptr<Texts>>;
+  using Languages = scenix::OrderedMap<std::string, scenix::SharedRef<Texts>>;
 
-  std::shared_ptr<Languages> languageDic;
+  scenix::SharedRef<Languages> languageDic;
   scenix::Ref<scenix::TextAsset> LanguageCsv;
   scenix::Event<> onLanguageCsvLoaded;  // also after each change of language
-  std::shared_ptr<Texts> currentLanguageDic;
+  scenix::SharedRef<Texts> currentLanguageDic;
   bool fromLua = false;
 
   // Reads the table now, in place of later. The texts are then a copy of the first language's.
@@ -39,7 +39,7 @@ class TulmLocalizeMgr : public TulmG::TulmManager<TulmLocalizeMgr> {
 
   void AddLanguage(const std::string& lan);
   void AddTextToDic(const std::string& key, const std::vector<std::string>& tex);  // by language
-  static std::shared_ptr<DataTable> ConvertCSVtoDataTable(std::string_view text);
+  static scenix::SharedRef<DataTable> ConvertCSVtoDataTable(std::string_view text);
   static void ClearTex(scenix::InOut<std::string> str);
 
   void Start() override;

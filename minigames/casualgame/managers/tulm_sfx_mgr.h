@@ -17,7 +17,7 @@ class TulmSfxMgr : public TulmG::TulmManager<TulmSfxMgr> {
   using Clips = TulmG::UDictionary<std::string, scenix::Ref<scenix::AudioClip>>;
 
   Source prefab;
-  std::shared_ptr<Clips> dict = std::make_shared<Clips>();
+  scenix::SharedRef<Clips> dict = std::make_shared<Clips>();
   bool isInited = false;
 
   Source PlaySfx(const std::string& soundName);  // again and again, until it is given back

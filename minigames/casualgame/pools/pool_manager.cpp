@@ -44,7 +44,7 @@ PoolManager::Parent PoolManager::GetRootFor(const ObjectRef& prefab) const {
   return root;
 }
 
-void PoolManager::AddPool(const std::string& poolName, std::shared_ptr<Slots> pool) {
+void PoolManager::AddPool(const std::string& poolName, SharedRef<Slots> pool) {
   prefabLookup.Set(poolName, std::move(pool));
   dirty = true;
 }

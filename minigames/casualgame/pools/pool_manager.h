@@ -61,7 +61,7 @@ class PoolManager : public TulmBehvSingleton {
   void WarmListedPools();
   // `root`. Throws Error when that lies in the template, which would double with each copy.
   Parent GetRootFor(const ObjectRef& prefab) const;
-  void AddPool(const std::string& poolName, std::shared_ptr<Slots> pool);
+  void AddPool(const std::string& poolName, scenix::SharedRef<Slots> pool);
   // Null after a log line when there is none.
   Slots* FindPool(const std::string& poolName) const;
   struct Placement {
@@ -83,7 +83,7 @@ class PoolManager : public TulmBehvSingleton {
   bool dirty = false;  // since the last status
   size_t nextSweep_ = kWarmCount;
   std::unordered_map<scenix::Ref<scenix::SceneObject>, Copy> instanceLookup;
-  scenix::OrderedMap<std::string, std::shared_ptr<Slots>> prefabLookup;
+  scenix::OrderedMap<std::string, scenix::SharedRef<Slots>> prefabLookup;
 };
 
 }  // namespace CasualGame::lib_Pelvar::TulmG

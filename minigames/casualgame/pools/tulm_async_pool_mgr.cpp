@@ -50,7 +50,7 @@ void TulmAsyncPoolMgr::warmPool(const std::string& poolName, ObjectRef prefab, i
 }
 
 void TulmAsyncPoolMgr::MakeCopy(ObjectRef prefab, std::function<void(ObjectRef)> created) {
-  const std::shared_ptr<AsyncCopy> operation = AsyncCopy::Start(prefab, GetRootFor(prefab));
+  const SharedRef<AsyncCopy> operation = AsyncCopy::Start(prefab, GetRootFor(prefab));
   m_asyncOpDic.insert(operation);
   operation->completed.Add([self = Ref<TulmAsyncPoolMgr>(this), weak = std::weak_ptr(operation),
                             created = std::move(created)](ObjectRef copy) {

@@ -32,7 +32,7 @@ class TulmAsyncPoolMgr : public TulmManager<TulmAsyncPoolMgr, PoolManager> {
  private:
   void MakeCopy(ObjectRef prefab, std::function<void(ObjectRef)> created);
 
-  std::unordered_set<std::shared_ptr<scenix::AsyncCopy>> m_asyncOpDic;  // under way
+  std::unordered_set<scenix::SharedRef<scenix::AsyncCopy>> m_asyncOpDic;  // under way
 };
 
 }  // namespace CasualGame::lib_Pelvar::TulmG

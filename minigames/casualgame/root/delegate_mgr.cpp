@@ -86,7 +86,7 @@ std::optional<DelegateMgr::Address> DelegateMgr::AddressOf(const Key& key, Targe
 template <class H>
 H& DelegateMgr::Subscribe(Tables<H>& tables, const Address& address, TulmBehv& suber, H first) {
   suber.SetEventSuber(true);
-  std::shared_ptr<Addresses>& addresses = keysDict[suber.GetSuberId()];
+  SharedRef<Addresses>& addresses = keysDict[suber.GetSuberId()];
   if (addresses == nullptr) addresses = Pool::HashSetPool<Address, AddressHash>::New();
   addresses->insert(address);
   auto& table = tables[address];

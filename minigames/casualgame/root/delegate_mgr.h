@@ -21,7 +21,7 @@ namespace CasualGame::lib_Pelvar::TulmG {
 class Task : public scenix::AsyncOperation {
  public:
   // Done when all of its parts are; it fails with the first of them that failed.
-  explicit Task(std::vector<std::shared_ptr<Task>> parts)
+  explicit Task(std::vector<scenix::SharedRef<Task>> parts)
       : parts_(std::move(parts)), isDone_(true) {}
   Task() = default;
 
@@ -30,7 +30,7 @@ class Task : public scenix::AsyncOperation {
   std::exception_ptr GetError() const noexcept;
 
  private:
-  std::vector<std::shared_ptr<Task>> parts_;
+  std::vector<scenix::SharedRef<Task>> parts_;
   bool isDone_ = false;
   std::exception_ptr error_;
 };
@@ -59,7 +59,7 @@ class DelegateMgr : public TulmManager<DelegateMgr> {
   template <class T>
   using Handler = scenix::Delegate<void(const T&)>;
   template <class T>
-  using TaskHandler = scenix::Delegate<std::shared_ptr<Task>(const T&)>;
+  using TaskHandler = scenix::Delegate<scenix::SharedRef<Task>(const T&)>;
 
   // `action` takes a T, and may give a Task.
   template <class T, class F>
@@ -78,9 +78,9 @@ class DelegateMgr : public TulmManager<DelegateMgr> {
   }
   // The handlers' tasks as one. Null when nobody has subscribed.
   template <class T>
-  std::shared_ptr<Task> FireAsync(const T& obj, std::string_view extraKey = {},
-                                  Target targerId = {}) {
-    std::vector<std::shared_ptr<Task>> tasks;
+  scenix::SharedRef<Task> FireAsync(const T& obj, std::string_view extraKey = {},
+                                    Target targerId = {}) {
+    std::vector<scenix::SharedRef<Task>> tasks;
     // Another type of the same short name shares the event, but not the payloads.
     const bool isHeard = VisitTyped(KeyOf<T>(extraKey), targerId, [&](const std::any& handler) {
       if (const auto* plain = std::any_cast<Handler<T>>(&handler)) (*plain)(obj);
@@ -103,7 +103,7 @@ class DelegateMgr : public TulmManager<DelegateMgr> {
   };
   // For each event, the handlers by subscriber.
   template <class H>
-  using Tables = std::unordered_map<Address, std::shared_ptr<SlotMap<int32_t, H>>, AddressHash>;
+  using Tables = std::unordered_map<Address, scenix::SharedRef<SlotMap<int32_t, H>>, AddressHash>;
   using Addresses = std::unordered_set<Address, AddressHash>;
 
   template <class T>
@@ -125,7 +125,7 @@ class DelegateMgr : public TulmManager<DelegateMgr> {
 
   Tables<scenix::Event<>> eveDictAction;
   Tables<std::any> eveDictActionGeneric;
-  std::unordered_map<int32_t, std::shared_ptr<Addresses>> keysDict;  // by subscriber
+  std::unordered_map<int32_t, scenix::SharedRef<Addresses>> keysDict;  // by subscriber
 };
 
 }  // namespace CasualGame::lib_Pelvar::TulmG

@@ -205,7 +205,7 @@ TEST_F(EventBusTest, TypedEventsKeepTheFirstHandlerAndCollectTasks) {
 
   bus.Sub<int>(
       subers[3], [&](int) { return task; }, "a");
-  const std::shared_ptr<Task> all = bus.FireAsync(4, "a");
+  const SharedRef<Task> all = bus.FireAsync(4, "a");
   EXPECT_FALSE(all->IsDone());
   task->Complete(std::make_exception_ptr(Error("late")));
   EXPECT_TRUE(all->IsDone() && all->GetError());

@@ -3,7 +3,6 @@
 #include <utility>
 
 #include "engine/base/log.h"
-#include "engine/object/given.h"
 #include "engine/object/register.h"
 #include "minigames/casualgame/collections/pooled_collections.h"
 #include "minigames/casualgame/scripting/lua_behv.h"
@@ -106,7 +105,7 @@ TypedValue LuaData::JsonToValue(std::string_view json, const Value& type) {
                asClass->GetFullName());
     return {};
   }
-  const std::string& name = Given(kind).GetName();
+  const std::string& name = kind->GetName();
   try {
     return kind->Read(json);
   } catch (const Error& error) {

@@ -18,7 +18,7 @@ namespace {
 
 // Scripts get the same object at every call. It is made only for a function that is there.
 template <class T>
-std::shared_ptr<T> HolderFor(const LuaFunction& function) {
+SharedRef<T> HolderFor(const LuaFunction& function) {
   return function ? std::make_shared<T>() : nullptr;
 }
 
@@ -69,7 +69,7 @@ class LuaBehvEvent_Animator : public LuaBehvEvent {
   static const bool kSteps;
 
   LuaFunction move_, pose_;
-  std::shared_ptr<ObjWrap<int32_t>> layer_;
+  SharedRef<ObjWrap<int32_t>> layer_;
   Ref<Animator> animator_;
 };
 
@@ -105,7 +105,7 @@ class LuaBehvEvent_Joint : public LuaBehvEvent, public JointReceiver {
   }
 
   LuaFunction break_, break2D_;
-  std::shared_ptr<ObjWrap<float>> force_;
+  SharedRef<ObjWrap<float>> force_;
 };
 
 template <ContactKind Kind>
@@ -162,7 +162,7 @@ class ImageForwarder : public LuaBehvEvent, public RenderHooks {
 
  private:
   LuaFunction image_;
-  std::shared_ptr<RenderTexture2> pair_;
+  SharedRef<RenderTexture2> pair_;
 };
 
 class LuaBehvEvent_RenderImageOpaque : public ImageForwarder<RenderHooks::ImageStep::AfterOpaque> {

@@ -13,7 +13,7 @@ namespace CasualGame::lib_Pelvar {
 // what it is: a vector as a vector.
 struct TypedValue {
   const scenix::TypeInfo* type = nullptr;  // null: none
-  std::shared_ptr<const void> data;
+  scenix::SharedRef<const void> data;
 
   template <class T>
   static TypedValue Of(T value) {
@@ -26,7 +26,7 @@ struct TypedValue {
 // short text as well (value_text.h).
 class ValueType {
  public:
-  using Handle = std::shared_ptr<const ValueType>;
+  using Handle = scenix::SharedRef<const ValueType>;
 
   // The types that there are from the start, by name: "int", "Vector3", "List<string>".
   static scenix::OrderedMap<std::string, Handle>& Known();

@@ -6,7 +6,6 @@
 #include <queue>
 #include <utility>
 
-#include "engine/object/given.h"
 #include "engine/object/register.h"
 
 namespace Druv::Game {
@@ -29,7 +28,7 @@ int32_t ToCost(int64_t cost) {
 
 PointRef FindAt(const Points& points, int32_t x, int32_t y) {
   const auto found = std::ranges::find_if(
-      points, [&](const PointRef& point) { return StepsBetween(Given(point), x, y) == 0; });
+      points, [&](const PointRef& point) { return StepsBetween(*point, x, y) == 0; });
   return found == points.end() ? nullptr : *found;
 }
 
@@ -65,22 +64,22 @@ bool ListHelper::Exists(const Points& points, int32_t x, int32_t y) {
 }
 
 PointRef ListHelper::Get(const Points& points, const PointRef& point) {
-  return FindAt(points, Given(point).X, Given(point).Y);
+  return FindAt(points, point->X, point->Y);
 }
 
-void ListHelper::Add(const std::shared_ptr<Points>& points, int32_t x, int32_t y) {
-  Given(points).push_back(std::make_shared<Point>(x, y));
+void ListHelper::Add(const SharedRef<Points>& points, int32_t x, int32_t y) {
+  points->push_back(std::make_shared<Point>(x, y));
 }
 
 PointRef ListHelper::MinPoint(const Points& points) {
   const auto least =
-      std::ranges::min_element(points, {}, [](const PointRef& point) { return Given(point).F; });
+      std::ranges::min_element(points, {}, [](const PointRef& point) { return point->F; });
   return least == points.end() ? nullptr : *least;
 }
 
-Maze::Maze(std::shared_ptr<MazeCells> maze)
+Maze::Maze(SharedRef<MazeCells> maze)
     : MazeArray(std::move(maze)),
-      visits_(static_cast<size_t>(Given(MazeArray).GetWidth() * MazeArray->GetHeight())) {}
+      visits_(static_cast<size_t>(MazeArray->GetWidth() * MazeArray->GetHeight())) {}
 
 Maze::Visit& Maze::VisitOf(const Point& point) {
   return visits_[MazeArray->IndexOf(point.X, point.Y)];
@@ -100,7 +99,7 @@ PointRef Maze::FindPath(const PointRef& start, const PointRef& end, bool IsIgnor
 }
 
 PointRef Maze::Search(const PointRef& start, const PointRef& end, bool IsIgnoreCorner) {
-  const Point& goal = Given(end);
+  const Point& goal = *end;
   // By F, then by the order of listing. A point that gets a better F is entered once more.
   using Turn = std::pair<int32_t, int32_t>;
   std::priority_queue<Turn, std::vector<Turn>, std::greater<>> open;
@@ -110,7 +109,7 @@ PointRef Maze::Search(const PointRef& start, const PointRef& end, bool IsIgnoreC
     listed_.push_back(point);
   };
 
-  Given(start);
+  start.Require();
   list(start);
   while (!open.empty()) {
     const PointRef current = listed_[static_cast<size_t>(open.top().second)];
@@ -119,7 +118,7 @@ PointRef Maze::Search(const PointRef& start, const PointRef& end, bool IsIgnoreC
     CloseList.push_back(current);
 
     for (const PointRef& fresh : SurrroundPoints(current, IsIgnoreCorner)) {
-      const int32_t place = VisitOf(Given(fresh)).listed;
+      const int32_t place = VisitOf(*fresh).listed;
       if (place < 0) {
         NotFoundPoint(current, end, fresh);
         list(fresh);
@@ -162,7 +161,7 @@ int32_t Maze::CalcH(const PointRef& end, const PointRef& point) const {
 Points Maze::SurrroundPoints(const PointRef& point, bool IsIgnoreCorner) const {
   Points neighbours;
   neighbours.reserve(std::size(kNeighbours));
-  MazeArray->IndexOf(Given(point).X, Given(point).Y);  // refuses one outside
+  MazeArray->IndexOf(point->X, point->Y);  // refuses one outside
   for (const auto& [right, up] : kNeighbours) {
     const int32_t x = point->X + right, y = point->Y + up;
     if (CanReach(point, x, y, IsIgnoreCorner)) neighbours.push_back(std::make_shared<Point>(x, y));
@@ -172,7 +171,7 @@ Points Maze::SurrroundPoints(const PointRef& point, bool IsIgnoreCorner) const {
 
 bool Maze::CanReach(const PointRef& start, int32_t x, int32_t y, bool) const {
   return CanReach(x, y) && !visits_[MazeArray->IndexOf(x, y)].isClosed &&
-         StepsBetween(Given(start), x, y) == 1;
+         StepsBetween(*start, x, y) == 1;
 }
 
 bool Maze::CanReach(int32_t x, int32_t y) const {
@@ -205,7 +204,7 @@ const auto kPoint = Register<Point>()
                         .Method<&Point::CalcF>();
 
 // A list that Add can be given.
-std::shared_ptr<Points> NewList() {
+SharedRef<Points> NewList() {
   return std::make_shared<Points>();
 }
 
@@ -222,7 +221,7 @@ const auto kHelper =
 
 const auto kMaze =
     Register<Maze>()
-        .Constructor<std::shared_ptr<MazeCells>>()
+        .Constructor<SharedRef<MazeCells>>()
         .Constant<&Maze::STEP>()
         .Constant<&Maze::OBLIQUE>()
         .Property<&Maze::GetMazeArray>("MazeArray")

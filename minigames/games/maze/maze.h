@@ -37,10 +37,10 @@ struct Point {
   int32_t G = 0;  // the cost from the start
   int32_t H = 0;  // and a guess of that to the end
   int32_t F = 0;
-  std::shared_ptr<Point> ParentPoint;
+  scenix::SharedRef<Point> ParentPoint;
 };
 
-using PointRef = std::shared_ptr<Point>;
+using PointRef = scenix::SharedRef<Point>;
 using Points = std::vector<PointRef>;
 
 // Lists of points, which are compared by their cells. Null where there is none.
@@ -49,7 +49,7 @@ class ListHelper {
   static bool Exists(const Points& points, const PointRef& point);
   static bool Exists(const Points& points, int32_t x, int32_t y);
   static PointRef Get(const Points& points, const PointRef& point);
-  static void Add(const std::shared_ptr<Points>& points, int32_t x, int32_t y);
+  static void Add(const scenix::SharedRef<Points>& points, int32_t x, int32_t y);
   static PointRef MinPoint(const Points& points);  // by F; the first of equals
 };
 
@@ -59,7 +59,7 @@ class Maze {
   static constexpr int32_t STEP = 10;
   static constexpr int32_t OBLIQUE = 14;
 
-  explicit Maze(std::shared_ptr<MazeCells> maze);
+  explicit Maze(scenix::SharedRef<MazeCells> maze);
 
   // The end, whose parents lead back to `start`. Null when there is no way, and when the two are on
   // one cell.
@@ -69,7 +69,7 @@ class Maze {
   bool CanReach(const PointRef& start, int32_t x, int32_t y, bool IsIgnoreCorner) const;
   bool CanReach(int32_t x, int32_t y) const;
 
-  const std::shared_ptr<MazeCells>& GetMazeArray() const noexcept { return MazeArray; }
+  const scenix::SharedRef<MazeCells>& GetMazeArray() const noexcept { return MazeArray; }
   // As the search has left them.
   const Points& GetOpenList() const noexcept { return OpenList; }
   const Points& GetCloseList() const noexcept { return CloseList; }
@@ -93,7 +93,7 @@ class Maze {
 
   static const bool kSteps;
 
-  const std::shared_ptr<MazeCells> MazeArray;
+  const scenix::SharedRef<MazeCells> MazeArray;
   std::vector<Visit> visits_;
   Points listed_;  // all that ever were open, in that order
   Points OpenList;

@@ -3,7 +3,6 @@
 #include <algorithm>
 
 #include "engine/math/scalar.h"
-#include "engine/object/given.h"
 #include "engine/object/register.h"
 #include "engine/scene/scene_object.h"
 #include "minigames/games/maze/touch_items.h"
@@ -33,7 +32,7 @@ void GameManager::InitMazeArray() {
 }
 
 void GameManager::SetReachable(int32_t x, int32_t y, int32_t canReach) {
-  Given(mazeArray).Set(x, y, canReach);
+  mazeArray->Set(x, y, canReach);
   CellAt(x, y).isWall = canReach;
 }
 
@@ -54,7 +53,7 @@ void PathFindingPlayer::GetPathRoute(const Vector2& srcPos, const Vector2& desPo
 std::vector<Vector2> PathFindingPlayer::CheckEvents(const Points& pathArr) const {
   std::vector<Vector2> walked;
   for (const PointRef& step : pathArr) {
-    const MapGrid& cell = CellAt(Given(step).X, Given(step).Y);
+    const MapGrid& cell = CellAt(step->X, step->Y);
     if (!walked.empty() && cell.eventSid != 0) break;
     walked.emplace_back(step->X, step->Y);
     if (cell.HasAutomaticEvent()) break;

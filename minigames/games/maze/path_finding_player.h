@@ -14,7 +14,7 @@ namespace Druv::Game {
 
 class GameManager : public scenix::Component {
  public:
-  std::shared_ptr<MazeCells> mazeArray;
+  scenix::SharedRef<MazeCells> mazeArray;
   int32_t gridWidth = 0;
   int32_t gridHeight = 0;
 

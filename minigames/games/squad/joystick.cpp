@@ -4,7 +4,6 @@
 
 #include "engine/draw/camera.h"
 #include "engine/math/vectors.h"
-#include "engine/object/given.h"
 #include "engine/object/register.h"
 #include "engine/scene/scene_object.h"
 
@@ -38,7 +37,7 @@ void Joystick::RestJoystick() {
 }
 
 void Joystick::OnPointerDown(const PointerData& event) {
-  const PointerEvent& press = Given(event);
+  const PointerEvent& press = *event;
   if (IsDraging() || press.pointerId < PointerEvent::kDefaultPointer) return;
   fingerId = press.pointerId;
   pointerDownPosition = press.position;
@@ -55,7 +54,7 @@ void Joystick::MoveUnder(const PointerEvent& press) {
 }
 
 void Joystick::OnDrag(const PointerData& event) {
-  if (fingerId != Given(event).pointerId) return;
+  if (fingerId != event->pointerId) return;
   const Vector2 way = event->position - pointerDownPosition;
   Vector2 offset = Normalized(way) * std::min(glm::length(way), maxRadius);
   if (activatedAxis == Direction::Horizontal) offset.y = 0;
@@ -67,7 +66,7 @@ void Joystick::OnDrag(const PointerData& event) {
 }
 
 void Joystick::OnPointerUp(const PointerData& event) {
-  if (fingerId != Given(event).pointerId) return;
+  if (fingerId != event->pointerId) return;
   RestJoystick();
   Raise(released, event->position);
 }

@@ -42,7 +42,7 @@ class ActionInfoList : public scenix::Component, public scenix::ContactReceiver 
   using Frames = std::vector<scenix::Ref<scenix::Object>>;
   using SceneObjectRef = scenix::Ref<scenix::SceneObject>;
   using Organ = scenix::Ref<OrganBaseComponent>;
-  using CollisionData = std::shared_ptr<scenix::Collision>;
+  using CollisionData = scenix::SharedRef<scenix::Collision>;
   using ColliderRef = scenix::Ref<scenix::AnyCollider>;
   // The event's name, the two objects, the other's organ, and the collision or the other collider.
   using MemberEvent = scenix::Event<const std::string&, SceneObjectRef, SceneObjectRef, Organ,
@@ -70,7 +70,7 @@ class ActionInfoList : public scenix::Component, public scenix::ContactReceiver 
   float perFrameTime = 0;
   float spaceTime = 0;  // since the last step
   int32_t frameIndex = 0;
-  static inline scenix::OrderedMap<int32_t, std::shared_ptr<ActionFrameInfo>> staticActionInfoSet;
+  static inline scenix::OrderedMap<int32_t, scenix::SharedRef<ActionFrameInfo>> staticActionInfoSet;
   int32_t groupId = -1;
   bool enableGroupAction = false;
   bool isTriggerCollide = true;

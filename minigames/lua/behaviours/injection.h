@@ -26,7 +26,7 @@ bool RegisterSlot(std::string_view className) {
 }
 
 template <class T>
-using ByName = std::shared_ptr<scenix::OrderedMap<std::string, T>>;
+using ByName = scenix::SharedRef<scenix::OrderedMap<std::string, T>>;
 
 // Adds each slot, or its value where the map is one of values. Throws Error at the first name that
 // is there already.

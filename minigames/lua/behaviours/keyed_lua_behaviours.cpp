@@ -28,7 +28,7 @@ GameLuaBehaviour_3::GameLuaBehaviour_3() : KeyedLuaBehaviour("") {
   isStaticType = false;
 }
 
-void GameLuaBehaviour_3::TrackEvent(const std::string& ev, const std::shared_ptr<ValueMap>& dic,
+void GameLuaBehaviour_3::TrackEvent(const std::string& ev, const SharedRef<ValueMap>& dic,
                                     int32_t jsonModule) {
   Druv::Base::AssetBundleManager::TrackEvent(ev, dic, jsonModule);
 }

@@ -57,7 +57,7 @@ class GameLuaBehaviour_3 : public KeyedLuaBehaviour<GameLuaBehaviour_3> {
   ByName<KeyedSlot<double>> doubleObjDic;
   bool isShowTableV = false;  // for editing tools
 
-  static void TrackEvent(const std::string& ev, const std::shared_ptr<scenix::ValueMap>& dic,
+  static void TrackEvent(const std::string& ev, const scenix::SharedRef<scenix::ValueMap>& dic,
                          int32_t jsonModule);
 
   void Awake() override;

@@ -125,11 +125,12 @@ Routine KelvoDNSExample::RunTests() {
 Routine KelvoDNSExample::TestBasicResolve() {
   Log("Resolving: " + _testUrl);
   const auto isAnswered = std::make_shared<bool>(false);
-  Api::Instance()->ResolveURL(_testUrl, [=](bool success, const std::shared_ptr<DNSEntity>& entity,
-                                            const MaybeText& error) {
-    *isAnswered = true;
-    success ? Tell(*entity) : Log("  Resolve FAILED: " + error.value_or(""));
-  });
+  Api::Instance()->ResolveURL(
+      _testUrl,
+      [=](bool success, const scenix::SharedRef<DNSEntity>& entity, const MaybeText& error) {
+        *isAnswered = true;
+        success ? Tell(*entity) : Log("  Resolve FAILED: " + error.value_or(""));
+      });
   co_await WaitUnscaled(*isAnswered, kResolveSeconds);
   if (!*isAnswered) Log("  Resolve TIMEOUT");
 }

@@ -19,7 +19,7 @@ using Logger = KelvoDNSLogger;
 using Proxy = KelvoScenixProxyApi;
 using Url = const std::string&;
 using Text = const MaybeText&;
-using Entity = const std::shared_ptr<DNSEntity>&;
+using Entity = const scenix::SharedRef<DNSEntity>&;
 
 namespace {
 

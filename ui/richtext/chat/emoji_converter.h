@@ -5,6 +5,7 @@
 #include <string>
 
 #include "engine/base/ordered_map.h"
+#include "engine/object/shared_ref.h"
 
 namespace global {
 
@@ -28,7 +29,7 @@ class EmojiConverter {
   static constexpr int EmojiMaxLength = 40;
 
   static inline const auto EmojiAdminDic =
-      std::make_shared<scenix::OrderedMap<int, std::shared_ptr<EmojiAdminObj>>>();
+      std::make_shared<scenix::OrderedMap<int, scenix::SharedRef<EmojiAdminObj>>>();
   static void InitEmojiAdmin();  // sets 1 to 3, when there is none
   static void SetEmojiAdmin(int eId, int eAdminSize, int sp);
 

@@ -5,6 +5,7 @@
 #include <vector>
 
 #include "engine/base/ordered_map.h"
+#include "engine/object/shared_ref.h"
 
 // The tree that HtmlToRtf reads a text into.
 namespace Druv::Script {
@@ -16,7 +17,7 @@ class HtmlItem {
   virtual bool is_content() const;
   virtual bool is_symbol() const;
 };
-using HtmlItems = std::vector<std::shared_ptr<HtmlItem>>;
+using HtmlItems = std::vector<scenix::SharedRef<HtmlItem>>;
 
 // An element. One that closes itself is `closed`, and so is an end tag that closes nothing.
 class HtmlTag : public HtmlItem {

@@ -29,7 +29,7 @@ bool HtmlReader::IsSpacing(char16_t c) {
          c == 0x2028 || c == 0x2029 || c == 0x202F || c == 0x205F || c == 0x3000;
 }
 
-std::shared_ptr<HtmlBody> HtmlReader::parse(const std::string& body) {
+SharedRef<HtmlBody> HtmlReader::parse(const std::string& body) {
   mContent = ToUtf16(body);
   mPos = 0;
   mLineNo = mLinePos = 1;
@@ -41,7 +41,7 @@ std::shared_ptr<HtmlBody> HtmlReader::parse(const std::string& body) {
   return hasFailed_ ? nullptr : tree;
 }
 
-std::shared_ptr<HtmlItem> HtmlReader::pop_item() {
+SharedRef<HtmlItem> HtmlReader::pop_item() {
   const int token = next_token();
   if (token == kSymbol) {
     const auto symbol = std::make_shared<HtmlSymbol>();
@@ -63,7 +63,7 @@ std::shared_ptr<HtmlItem> HtmlReader::pop_item() {
 bool HtmlReader::ReadContent(HtmlTag& tag) {
   if (depth_ >= kDeepestNesting) return false;
   ++depth_;
-  std::shared_ptr<HtmlItem> item;
+  SharedRef<HtmlItem> item;
   while ((item = pop_item())) {
     const auto* end = dynamic_cast<const HtmlTag*>(item.get());
     if (end != nullptr && end->closed && end->ident == tag.ident) break;
@@ -73,7 +73,7 @@ bool HtmlReader::ReadContent(HtmlTag& tag) {
   return item != nullptr;
 }
 
-std::shared_ptr<HtmlTag> HtmlReader::pop_tag() {
+SharedRef<HtmlTag> HtmlReader::pop_tag() {
   int token = next_tag_token();
   if (token == kEnd) return nullptr;
   auto tag = std::make_shared<HtmlTag>();

@@ -15,11 +15,11 @@ class HtmlReader {
   enum Token { kError = -1, kEnd = 0, kIdentifier = 1, kString = 2, kSymbol = 4, kContent = 5 };
   static constexpr int kDeepestNesting = 200;
 
-  std::shared_ptr<HtmlBody> parse(const std::string& body);  // null after an error
+  scenix::SharedRef<HtmlBody> parse(const std::string& body);  // null after an error
 
   // Its steps. Those that answer a token leave its text in `mLexText`.
-  std::shared_ptr<HtmlItem> pop_item();  // null when there is no further one
-  std::shared_ptr<HtmlTag> pop_tag();    // after its "<"
+  scenix::SharedRef<HtmlItem> pop_item();  // null when there is no further one
+  scenix::SharedRef<HtmlTag> pop_tag();    // after its "<"
   int next_token();
   int pop_comment();
   int pop_symbol();

@@ -8,7 +8,6 @@
 
 #include "engine/base/format.h"
 #include "engine/base/text.h"
-#include "engine/object/given.h"
 #include "ui/richtext/html/html_to_rtf.h"
 
 namespace Druv::Script {
@@ -66,7 +65,7 @@ std::string HtmlToRtf::rt_size(Text value) {
 
 std::string HtmlToRtf::rt_font(Tag tag) {
   std::string opening;
-  for (const auto& [name, value] : Given(tag).attributes) {
+  for (const auto& [name, value] : tag->attributes) {
     if (name == "color")
       opening += rt_color(value);
     else if (name == "size")
@@ -79,7 +78,7 @@ std::string HtmlToRtf::rt_font(Tag tag) {
 
 std::string HtmlToRtf::rt_font_close(Tag tag) {
   std::string closing;
-  for (const auto& [name, value] : Given(tag).attributes) {
+  for (const auto& [name, value] : tag->attributes) {
     if (name == "color" || name == "size")
       closing.insert(0, "</" + name + ">");
     else
@@ -90,7 +89,7 @@ std::string HtmlToRtf::rt_font_close(Tag tag) {
 
 std::string HtmlToRtf::rt_span(Tag tag) {
   std::string opening;
-  for (const auto& [name, value] : Given(tag).attributes) {
+  for (const auto& [name, value] : tag->attributes) {
     if (name == "style")
       opening += rt_span_style(value);
     else
@@ -100,7 +99,7 @@ std::string HtmlToRtf::rt_span(Tag tag) {
 }
 
 std::string HtmlToRtf::rt_span_close(Tag tag) {
-  const std::string* style = Given(tag).attributes.Find("style");
+  const std::string* style = tag->attributes.Find("style");
   return style == nullptr ? "" : rt_span_style_close(*style);
 }
 

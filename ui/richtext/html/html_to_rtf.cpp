@@ -3,7 +3,6 @@
 #include <fmt/core.h>
 
 #include "engine/base/limits.h"
-#include "engine/object/given.h"
 #include "engine/object/register.h"
 
 namespace Druv::Script {
@@ -18,7 +17,7 @@ bool Holds(const HtmlItem* item, bool checkChild, const IsWanted& isWanted) {
   if (element == nullptr) return false;
   RequireStackRoom("nested HTML tags");
   for (const auto& child : element->content) {
-    const auto* tag = dynamic_cast<const HtmlTag*>(&Given(child));
+    const auto* tag = dynamic_cast<const HtmlTag*>(&*child);
     if (tag != nullptr && tag->ident == "p") return false;
     if (isWanted(*child, tag) || (checkChild && Holds(tag, true, isWanted))) return true;
   }
@@ -31,13 +30,13 @@ bool IsText(const HtmlItem& item) {
 
 }  // namespace
 
-std::shared_ptr<HtmlToRtf> HtmlToRtf::GetInstance() {
+SharedRef<HtmlToRtf> HtmlToRtf::GetInstance() {
   static const auto _Instance = std::make_shared<HtmlToRtf>();
   return _Instance;
 }
 
 std::string HtmlToRtf::to_richtext(Text html) {
-  const std::shared_ptr<HtmlBody> body = parse(html);
+  const SharedRef<HtmlBody> body = parse(html);
   return body ? content_to_rt(body->content) : "";
 }
 
@@ -59,7 +58,7 @@ std::string HtmlToRtf::content_to_rt(const HtmlItems& items) {
 }
 
 std::string HtmlToRtf::tag_to_richtext(Tag tag) {
-  const std::string& name = Given(tag).ident;
+  const std::string& name = tag->ident;
   const auto opened = [&](std::string opening) {
     return opening.append(content_to_rt(tag->content));
   };

@@ -13,10 +13,10 @@ namespace Druv::Script {
 class HtmlToRtf : public HtmlReader {
  public:
   using Text = const std::string&;
-  using Item = const std::shared_ptr<HtmlItem>&;
-  using Tag = const std::shared_ptr<HtmlTag>&;
+  using Item = const scenix::SharedRef<HtmlItem>&;
+  using Tag = const scenix::SharedRef<HtmlTag>&;
 
-  static std::shared_ptr<HtmlToRtf> GetInstance();
+  static scenix::SharedRef<HtmlToRtf> GetInstance();
 
   std::string to_richtext(Text html);  // empty when it can't be read
   std::string to_richtext(Item item);

@@ -2,7 +2,6 @@
 
 #include <algorithm>
 
-#include "engine/object/given.h"
 #include "engine/object/register.h"
 #include "ui/richtext/inline/inline_text.h"
 
@@ -27,7 +26,7 @@ void InlineManager::Initialize() {
   }
 }
 
-std::shared_ptr<SpriteInforGroup> InlineManager::FindSprite(int id, std::string_view tag) const {
+SharedRef<SpriteInforGroup> InlineManager::FindSprite(int id, std::string_view tag) const {
   const auto* byName = IndexSpriteInfo.Find(id);
   const auto* group = byName == nullptr ? nullptr : byName->Find(tag);
   return group == nullptr || !*group || (*group)->ListSpriteInfor.empty() ? nullptr : *group;
@@ -49,12 +48,12 @@ void InlineManager::UpdateTextInfo(const Ref<InlineText>& text, int id,
     (*texts)[text]->Release();
     texts->Erase(text);
   } else if (const Ref<SpriteGraphic> graphic = FindGraphic(id)) {
-    std::shared_ptr<MeshInfo>& quads = _graphicMeshInfo[id][text];
+    SharedRef<MeshInfo>& quads = _graphicMeshInfo[id][text];
     if (!quads) quads = Pool<MeshInfo>::Get();
     quads->Reset();
     quads->visable = visible;
     for (const auto& tag : *tags) {
-      if (Given(tag).Pos.size() < 4 || tag->UVs.size() < 4) continue;
+      if (tag->Pos.size() < 4 || tag->UVs.size() < 4) continue;
       for (size_t i = 0; i < 4; ++i) {
         quads->Vertices->push_back(
             Utility::TransformWorld2Point(graphic->GetTransform(), tag->Pos[i]));
@@ -74,7 +73,7 @@ void InlineManager::Update() {
 void InlineManager::Rebuild(int id) {
   const Ref<SpriteGraphic> graphic = FindGraphic(id);
   if (!graphic) return;
-  std::shared_ptr<MeshInfo> all = graphic->GetMeshInfo();
+  SharedRef<MeshInfo> all = graphic->GetMeshInfo();
   if (!all) all = Pool<MeshInfo>::Get();
   all->Reset();
   for (const auto& [text, quads] : _graphicMeshInfo[id]) {

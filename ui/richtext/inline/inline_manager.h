@@ -15,12 +15,12 @@ class InlineText;
 // texts report shows after its next update.
 class InlineManager : public scenix::Component {
  public:
-  using Sprites = std::vector<std::shared_ptr<SpriteTagInfo>>;
+  using Sprites = std::vector<scenix::SharedRef<SpriteTagInfo>>;
 
   // Enters the sheets of its graphics that it doesn't know yet; also done when it is enabled.
   void Initialize();
   // Null when it has no such sheet, or that no such sprite.
-  std::shared_ptr<SpriteInforGroup> FindSprite(int id, std::string_view tag) const;
+  scenix::SharedRef<SpriteInforGroup> FindSprite(int id, std::string_view tag) const;
 
   // Replaces the sprites that a text has of one sheet; without `tags` it has none.
   void UpdateTextInfo(const scenix::Ref<InlineText>& text, int id,
@@ -30,7 +30,7 @@ class InlineManager : public scenix::Component {
   void OnEnable() override;
   void Update() override;
 
-  scenix::OrderedMap<int, scenix::OrderedMap<std::string, std::shared_ptr<SpriteInforGroup>>>
+  scenix::OrderedMap<int, scenix::OrderedMap<std::string, scenix::SharedRef<SpriteInforGroup>>>
       IndexSpriteInfo;
   std::vector<scenix::Ref<SpriteGraphic>> _spriteGraphics;  // the first of a sheet id counts
 
@@ -38,7 +38,7 @@ class InlineManager : public scenix::Component {
   scenix::Ref<SpriteGraphic> FindGraphic(int id) const;
   void Rebuild(int id);
 
-  scenix::OrderedMap<int, scenix::OrderedMap<scenix::Ref<InlineText>, std::shared_ptr<MeshInfo>>>
+  scenix::OrderedMap<int, scenix::OrderedMap<scenix::Ref<InlineText>, scenix::SharedRef<MeshInfo>>>
       _graphicMeshInfo;
   std::vector<int> _renderIndexs;  // the sheets that have changed
 };

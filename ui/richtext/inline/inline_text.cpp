@@ -4,7 +4,6 @@
 
 #include "core/util/thai_font_utility.h"
 #include "engine/base/text.h"
-#include "engine/object/given.h"
 #include "engine/object/register.h"
 #include "ui/richtext/bracket_tag.h"
 #include "ui/richtext/visible_text.h"
@@ -98,7 +97,7 @@ std::string InlineText::ReplaceRichText(const std::string& str) const {
   return Druv::UI::VisibleText(str);
 }
 
-std::shared_ptr<SpriteInforGroup> InlineText::FindSprite(int id, std::string_view tag) const {
+SharedRef<SpriteInforGroup> InlineText::FindSprite(int id, std::string_view tag) const {
   return _inlineManager ? _inlineManager->FindSprite(id, tag) : nullptr;
 }
 
@@ -196,7 +195,7 @@ void InlineText::DealHrefInfo(const SharedMesh& toFill) {
   for (const auto& link : _listHrefInfos) {
     link->Boxes = Druv::UI::FindBoxes(mesh, link->NewStartIndex, link->NewEndIndex);
   }
-  const std::shared_ptr<TextGenerator> generator = Pool<TextGenerator>::Get();
+  const SharedRef<TextGenerator> generator = Pool<TextGenerator>::Get();
   UIQuad underline = Druv::UI::SetUnderscore(*generator, GetSettings());
   Pool<TextGenerator>::Release(generator);
   for (UIVertex& corner : underline) corner.color = kBlue;
@@ -225,7 +224,7 @@ void InlineText::UpdateDrawSprite(bool visible) {
 
 void InlineText::OnPointerClick(const PointerData& eventData) {
   const auto link = std::ranges::find_if(_listHrefInfos, [&](const auto& each) {
-    return Druv::UI::IsClickIn(each->Boxes, *this, Given(eventData));
+    return Druv::UI::IsClickIn(each->Boxes, *this, *eventData);
   });
   if (link != _listHrefInfos.end()) Raise(OnHrefClick, (*link)->HrefValue, (*link)->Id);
 }

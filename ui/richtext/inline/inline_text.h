@@ -87,7 +87,7 @@ class InlineText : public scenix::UIText, public scenix::ClickHandler {
   static const bool kSteps;
 
   void FindManager();
-  std::shared_ptr<SpriteInforGroup> FindSprite(int id, std::string_view tag) const;
+  scenix::SharedRef<SpriteInforGroup> FindSprite(int id, std::string_view tag) const;
   SpriteTagInfo& NewSprite(int id, const std::string& tag, const SpriteInforGroup& sprite,
                            int index);
   HrefInfo& NewLink(int id, std::string name, std::string hrefValue, int startIndex, int endIndex);
@@ -96,7 +96,7 @@ class InlineText : public scenix::UIText, public scenix::ClickHandler {
 
   scenix::Ref<InlineManager> _inlineManager;
   InlineManager::Sprites _spriteInfo;
-  std::vector<std::shared_ptr<HrefInfo>> _listHrefInfos;
+  std::vector<scenix::SharedRef<HrefInfo>> _listHrefInfos;
   std::vector<int> _lastRenderIndexs;  // the sheets that the manager has sprites of
 };
 

@@ -14,8 +14,8 @@ using ObjectPool = Druv::Common::ClassPool<T>;
 template <class T>
 class Pool {
  public:
-  static std::shared_ptr<T> Get() { return pool_.Get(); }
-  static void Release(const std::shared_ptr<T>& element) { pool_.Release(element); }
+  static scenix::SharedRef<T> Get() { return pool_.Get(); }
+  static void Release(const scenix::SharedRef<T>& element) { pool_.Release(element); }
 
  private:
   static inline ObjectPool<T> pool_;
@@ -25,7 +25,7 @@ class Pool {
 template <class T>
 class ListPool {
  public:
-  using List = std::shared_ptr<std::vector<T>>;
+  using List = scenix::SharedRef<std::vector<T>>;
 
   static List Get() { return pool_.Get(); }
   static void Release(const List& list) { pool_.Release(list); }

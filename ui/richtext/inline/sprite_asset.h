@@ -40,7 +40,7 @@ class SpriteAsset : public scenix::DataAsset {
   float PBottom = 0;
   int frameNum = 0;
   float Speed = 10;
-  std::vector<std::shared_ptr<SpriteInforGroup>> ListSpriteGroup;
+  std::vector<scenix::SharedRef<SpriteInforGroup>> ListSpriteGroup;
 };
 
 // One sprite in one text.

@@ -1,7 +1,6 @@
 #include "ui/richtext/inline/sprite_graphic.h"
 
 #include "engine/draw/material.h"
-#include "engine/object/given.h"
 #include "engine/object/register.h"
 
 namespace EmojiText::Lurnip {
@@ -33,10 +32,10 @@ void MeshInfo::Reset() {
     Colors = ListPool<Color>::Get();
     Triangles = ListPool<int>::Get();
   }
-  Given(Vertices).clear();
-  Given(UVs).clear();
-  Given(Colors).clear();
-  Given(Triangles).clear();
+  Vertices->clear();
+  UVs->clear();
+  Colors->clear();
+  Triangles->clear();
 }
 
 void MeshInfo::Release() {
@@ -48,11 +47,11 @@ void MeshInfo::Release() {
   Pool<MeshInfo>::Release(shared_from_this());
 }
 
-std::shared_ptr<MeshInfo> SpriteGraphic::GetMeshInfo() const {
+SharedRef<MeshInfo> SpriteGraphic::GetMeshInfo() const {
   return _meshInfo;
 }
 
-void SpriteGraphic::SetMeshInfo(const std::shared_ptr<MeshInfo>& meshInfo) {
+void SpriteGraphic::SetMeshInfo(const SharedRef<MeshInfo>& meshInfo) {
   if (meshInfo)
     _meshInfo = meshInfo;
   else if (_meshInfo)
@@ -74,7 +73,7 @@ Ref<Texture> SpriteGraphic::GetMainTexture() const {
 }
 
 void SpriteGraphic::OnPopulateMesh(const SharedMesh& vh) {
-  Given(vh).Clear();
+  vh->Clear();
   if (!_meshInfo || !_meshInfo->Vertices || !_meshInfo->UVs) return;
   const std::vector<Vector3>& corners = *_meshInfo->Vertices;
   const std::vector<Vector2>& uvs = *_meshInfo->UVs;

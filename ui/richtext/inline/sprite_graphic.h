@@ -25,8 +25,8 @@ class MeshInfo : public std::enable_shared_from_this<MeshInfo> {
 // Draws the sprites of one sheet for all texts of an InlineManager, in its own colour.
 class SpriteGraphic : public scenix::UIGraphic {
  public:
-  std::shared_ptr<MeshInfo> GetMeshInfo() const;
-  void SetMeshInfo(const std::shared_ptr<MeshInfo>& meshInfo);  // null empties the present one
+  scenix::SharedRef<MeshInfo> GetMeshInfo() const;
+  void SetMeshInfo(const scenix::SharedRef<MeshInfo>& meshInfo);  // null empties the present one
   void ReleaseAll();
 
   // Made once, of the sheet as it is then.
@@ -41,7 +41,7 @@ class SpriteGraphic : public scenix::UIGraphic {
 
  private:
   mutable scenix::Ref<scenix::Material> _defaultMater;
-  std::shared_ptr<MeshInfo> _meshInfo;
+  scenix::SharedRef<MeshInfo> _meshInfo;
 };
 
 }  // namespace EmojiText::Lurnip

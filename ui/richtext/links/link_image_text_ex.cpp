@@ -2,7 +2,6 @@
 
 #include <algorithm>
 
-#include "engine/object/given.h"
 #include "engine/object/register.h"
 #include "ui/richtext/visible_text.h"
 #include "ui/sprites/sprite_switcher.h"
@@ -127,7 +126,7 @@ void LinkImageTextEx::UpdateUnderlineQuad(const Rect& box, const SharedMesh& mes
   band.fill({.color = ToPixel(ParseColor(colorHex).value_or(kBlue)),
              .uv = (underLineMesh[0].uv + underLineMesh[2].uv) / 2.0f});
   PlaceQuad(band, {box.x, box.y - thickness / 2, box.width, thickness});
-  Given(mesh).AddQuad(band);
+  mesh->AddQuad(band);
 }
 
 namespace {

@@ -4,7 +4,6 @@
 
 #include "core/util/thai_font_utility.h"
 #include "engine/base/text.h"
-#include "engine/object/given.h"
 #include "engine/object/register.h"
 #include "ui/richtext/links/link_markup.h"
 #include "ui/richtext/visible_text.h"
@@ -85,7 +84,7 @@ void LinkedText::ClearLink() {
   m_HrefInfos.clear();
 }
 
-std::shared_ptr<std::vector<int>> LinkedText::GetImageVertex() const {
+SharedRef<std::vector<int>> LinkedText::GetImageVertex() const {
   return m_ImagesVertexIndex;
 }
 
@@ -104,7 +103,7 @@ void LinkedText::Adopt(const UIImage& image) const {
 
 void LinkedText::OnPopulateMesh(const SharedMesh& toFill) {
   const Hooks hooks = GetHooks();
-  Populate(Given(toFill), hooks.set ? text_ : m_OutputText, GetSettings());
+  Populate(*toFill, hooks.set ? text_ : m_OutputText, GetSettings());
   CoverQuads(*toFill);
   FinishMesh(toFill);
   if (hooks.populate) hooks.populate(this, text_, toFill);
@@ -124,9 +123,8 @@ void LinkedText::CoverQuads(UIMesh& mesh) const {
 }
 
 void LinkedText::OnPointerClick(const PointerData& eventData) {
-  const auto link = std::ranges::find_if(m_HrefInfos, [&](const HrefInfo& each) {
-    return IsClickIn(each.boxes, *this, Given(eventData));
-  });
+  const auto link = std::ranges::find_if(
+      m_HrefInfos, [&](const HrefInfo& each) { return IsClickIn(each.boxes, *this, *eventData); });
   if (link != m_HrefInfos.end()) Raise(m_OnHrefClick, link->name);
 }
 

@@ -40,7 +40,7 @@ class LinkedText : public scenix::UIText, public scenix::ClickHandler {
 
   void AddLink(const std::string& name, int startIndex, int endIndex);
   void ClearLink();
-  std::shared_ptr<std::vector<int>> GetImageVertex() const;
+  scenix::SharedRef<std::vector<int>> GetImageVertex() const;
   void UpdateImageVertex(const std::vector<int>& list);
 
   void OnPopulateMesh(const scenix::SharedMesh& toFill) override;
@@ -72,7 +72,7 @@ class LinkedText : public scenix::UIText, public scenix::ClickHandler {
 
   std::string m_OutputText;
   // For each quad its last vertex, the lower left one.
-  const std::shared_ptr<std::vector<int>> m_ImagesVertexIndex =
+  const scenix::SharedRef<std::vector<int>> m_ImagesVertexIndex =
       std::make_shared<std::vector<int>>();
   std::vector<HrefInfo> m_HrefInfos;
 

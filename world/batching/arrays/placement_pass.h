@@ -38,7 +38,7 @@ class PlacementPass {
     scenix::PinnedArray indexer;
     scenix::PinnedArray engineEntities = {};  // these two for Objects::TurnedOrEntities
     scenix::PinnedArray yaws = {};
-    std::shared_ptr<scenix::TransformList> transforms;  // slot 0 shows entity 1
+    scenix::SharedRef<scenix::TransformList> transforms;  // slot 0 shows entity 1
   };
 
   // The second kind is turned by its yaw, and may be an entity of the engine and no transform.

@@ -4,7 +4,6 @@
 
 #include "engine/base/log.h"
 #include "engine/draw/sprite_renderer.h"
-#include "engine/object/given.h"
 #include "engine/object/register.h"
 #include "world/animation/baked_asset.h"
 #include "world/ecs/conversion/piece_maker.h"
@@ -70,7 +69,7 @@ Archetype Utility::GetEntityArchetype(Mask type) {
 ConversionResult Utility::ConvertGameObjectHierarchyEcb(Ref<scenix::SceneObject> prefabGameObject,
                                                         int layer, int sortingOrder,
                                                         bool ZTestAlways, int renderParam) {
-  return PieceMaker(scenix::Given(scenix::EntityWorld::GetDefault()), prefabGameObject,
+  return PieceMaker(*scenix::EntityWorld::GetDefault(), prefabGameObject,
                     {layer, sortingOrder, ZTestAlways, renderParam})
       .Run();
 }
@@ -104,7 +103,7 @@ scenix::RenderMeshArray Utility::ConvertMeshRenderersToRenderMeshArray(
 scenix::MaterialMeshInfo Utility::GetMaterialMeshInfo(
     const scenix::RenderMeshArray& renderMeshArray, int32_t meshInstanceID,
     int32_t materialInstanceID, int subMeshIndex) {
-  const auto& lists = scenix::Given(renderMeshArray.lists);
+  const auto& lists = *renderMeshArray.lists;
   const scenix::MaterialMeshInfo info{PlaceOf(lists.materials, materialInstanceID),
                                       PlaceOf(lists.meshes, meshInstanceID), subMeshIndex};
   if (info.Material >= 0 && info.Mesh >= 0) return info;

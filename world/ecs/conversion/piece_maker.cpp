@@ -5,7 +5,6 @@
 
 #include "engine/base/log.h"
 #include "engine/math/vectors.h"
-#include "engine/object/given.h"
 #include "engine/scene/scenes.h"
 #include "luahost/bridge/script_connector.h"
 #include "world/batching/sprite_codes.h"
@@ -46,7 +45,7 @@ GpuAnimatorBehvAsset* FindBakedAsset(const scenix::Renderer& renderer) {
 }
 
 scenix::EntityStore& DefaultStore() {
-  return scenix::Given(scenix::EntityWorld::GetDefault()).GetStore();
+  return scenix::EntityWorld::GetDefault()->GetStore();
 }
 
 void SetPlace(scenix::EntityStore& store, Entity piece, const scenix::Renderer& renderer,
@@ -158,8 +157,8 @@ bool PieceMaker::TakeStates(GpuAnimatorBehvAsset& asset) {
     asset.ApplyStateNames();
     result_.stateNames = asset.stateNames;
     result_.animIndexAndCount =
-        scenix::Given(world_.Find<SkinMeshSystem>())
-            .gpuAnimationDataArray->GetOrCreateElement(asset.GetInstanceId(), asset.animations);
+        scenix::SharedRef(world_.Find<SkinMeshSystem>())
+            ->gpuAnimationDataArray->GetOrCreateElement(asset.GetInstanceId(), asset.animations);
   }
   if (result_.animIndexAndCount.count == 0) Log::Error("animIndexAndCount.count == 0");
   return result_.animIndexAndCount.count > 0;

@@ -38,7 +38,7 @@ void LuaEntitySystemBase::TakeTurn() {
   s_LastDependency = OnUpdate(s_LastDependency);
 }
 
-std::shared_ptr<PreUpdateBarrierSystem> LuaEntitySystemBase::FindBarrier() const {
+scenix::SharedRef<PreUpdateBarrierSystem> LuaEntitySystemBase::FindBarrier() const {
   return GetWorld().Find<PreUpdateBarrierSystem>();
 }
 

@@ -33,7 +33,7 @@ class LuaEntitySystemBase : public scenix::EntitySystem {
   virtual scenix::JobHandle OnUpdate(const scenix::JobHandle& inputDeps) = 0;
 
  protected:
-  std::shared_ptr<PreUpdateBarrierSystem> FindBarrier() const;  // null when the world has none
+  scenix::SharedRef<PreUpdateBarrierSystem> FindBarrier() const;  // null when the world has none
   // To the barrier. Without one nobody would wait for the job, so it is completed here.
   void HandOver(const scenix::JobHandle& job) const;
 

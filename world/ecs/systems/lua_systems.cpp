@@ -184,7 +184,7 @@ void LuaEntityTransformUpdate::PinLuaTable(
     PinnedArray positionsTable, PinnedArray stateMasks, PinnedArray scalesTable,
     PinnedArray pixelOffsetsTable, PinnedArray parentEntitiesTable,
     PinnedArray entitiesIndexerTable, PinnedArray hybridEntitiesTable, PinnedArray rotationsTable,
-    std::shared_ptr<scenix::TransformList> transformAccessArray) {
+    scenix::SharedRef<scenix::TransformList> transformAccessArray) {
   Pin({.positions = positionsTable,
        .stateMasks = stateMasks,
        .scales = scalesTable,

@@ -73,7 +73,7 @@ class LuaEntityCulling : public LuaEntitySystemBase, public ::Entities::CullingP
  private:
   void PublishFootprints();
 
-  std::shared_ptr<scenix::Bytes> collisionBuffer_;
+  scenix::SharedRef<scenix::Bytes> collisionBuffer_;
 };
 
 // Also turns objects, places entities through the barrier, and gives shaders "_BillBordParam": the
@@ -88,7 +88,7 @@ class LuaEntityTransformUpdate : public LuaEntitySystemBase, public ::Entities::
                    PinnedArray pixelOffsetsTable, PinnedArray parentEntitiesTable,
                    PinnedArray entitiesIndexerTable, PinnedArray hybridEntitiesTable,
                    PinnedArray rotationsTable,
-                   std::shared_ptr<scenix::TransformList> transformAccessArray);
+                   scenix::SharedRef<scenix::TransformList> transformAccessArray);
   void Clear();
 
   Place GetPlace() const override;

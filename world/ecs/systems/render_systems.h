@@ -48,7 +48,7 @@ class SkinMeshSystem : public scenix::EntitySystem {
   Place GetPlace() const override;
   void OnDestroy() override;
 
-  const std::shared_ptr<Tables> gpuAnimationDataArray = std::make_shared<Tables>();
+  const scenix::SharedRef<Tables> gpuAnimationDataArray = std::make_shared<Tables>();
 };
 
 }  // namespace Scenix::Entities

@@ -33,7 +33,7 @@ struct Crowd {
     FrameLoop::Step(0.01);
   }
 
-  std::shared_ptr<EntityWorld> world;
+  SharedRef<EntityWorld> world;
   std::vector<Entity> entities = std::vector<Entity>(kCount);
   EntityCommands commands;
 };
