@@ -12,7 +12,7 @@ namespace global {
 using namespace scenix;
 
 const SharedRef<LogHelp>& LogHelp::Instance() {
-  static const auto _instance = std::make_shared<LogHelp>();
+  static const scenix::SharedRef _instance = std::make_shared<LogHelp>();
   return _instance;
 }
 

@@ -15,7 +15,7 @@ void RTTData::Destroy() {
 }
 
 const SharedRef<RenderObjectTool>& RenderObjectTool::Instance() {
-  static const auto _instance = std::make_shared<RenderObjectTool>();
+  static const scenix::SharedRef _instance = std::make_shared<RenderObjectTool>();
   return _instance;
 }
 

@@ -7,7 +7,7 @@ namespace global {
 using scenix::Register;
 
 const scenix::SharedRef<BConfig>& BConfig::Instance() {
-  static const auto _instance = std::make_shared<BConfig>();
+  static const scenix::SharedRef _instance = std::make_shared<BConfig>();
   return _instance;
 }
 

@@ -33,7 +33,7 @@ class Plugin : public IPlugin {
   void AddModule(const std::string& name, scenix::SharedRef<IModule> module);
   // Under the full name of the interface T.
   template <class T>
-  void AddModule(scenix::SharedRef<T> module) {
+  void AddModule(std::shared_ptr<T> module) {
     AddModule(scenix::FullNameOf<T>(), std::move(module));
   }
   template <class T>

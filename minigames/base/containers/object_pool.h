@@ -103,8 +103,8 @@ class ObjectPool {
     return item;
   }
   template <std::derived_from<IPoolable> T>
-  static void Release(scenix::SharedRef<T> item) {
-    item->Reset();
+  static void Release(std::shared_ptr<T> item) {
+    scenix::SharedRef(item)->Reset();
     Pool<T>().Release(std::move(item));
   }
   // Releases what a variable holds, if anything, and leaves it empty.
@@ -118,16 +118,16 @@ class ObjectPool {
     return Pool<LinkedList<T>>().Acquire();
   }
   template <class T>
-  static void Release(scenix::SharedRef<LinkedList<T>> list) {
-    list->Clear();
+  static void Release(std::shared_ptr<LinkedList<T>> list) {
+    scenix::SharedRef(list)->Clear();
     Pool<LinkedList<T>>().Release(std::move(list));
   }
 
   static scenix::SharedRef<std::string> AcquireStringBuilder() {
     return Pool<std::string>().Acquire();
   }
-  static void Release(scenix::SharedRef<std::string> builder) {
-    builder->clear();
+  static void Release(std::shared_ptr<std::string> builder) {
+    scenix::SharedRef(builder)->clear();
     Pool<std::string>().Release(std::move(builder));
   }
   static std::string ReleaseToString(scenix::SharedRef<std::string> builder) {

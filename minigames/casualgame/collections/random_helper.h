@@ -8,7 +8,6 @@
 #include <vector>
 
 #include "engine/object/replaceable.h"
-#include "engine/object/shared_ref.h"
 
 namespace CasualGame::lib_Pelvar {
 
@@ -23,7 +22,7 @@ class RandomHelper {
   };
 
   template <class T>
-  using List = scenix::SharedRef<std::vector<T>>;
+  using List = std::shared_ptr<std::vector<T>>;
 
   static int32_t GetRandomSeed();  // that nobody can foresee
 
