@@ -1,6 +1,5 @@
 #include "core/runtime/message_manager.h"
 
-#include <algorithm>
 #include <exception>
 #include <string_view>
 #include <unordered_map>
@@ -17,12 +16,6 @@ namespace Druv::Base {
 std::unordered_map<std::string, MessageManager::Listeners>& MessageManager::listenerDict() {
   static auto* listeners = new std::unordered_map<std::string, Listeners>;
   return *listeners;
-}
-
-std::vector<MessageManager::Listener>::const_iterator MessageManager::Find(
-    const std::vector<Listener>& listeners, const Listener& listener) {
-  return std::find_if(listeners.begin(), listeners.end(),
-                      [&](const Listener& each) { return each->Equals(*listener); });
 }
 
 int MessageManager::AddListener(const std::string& key, const MessageListener<>& listener) {
@@ -44,12 +37,10 @@ void MessageManager::Clear() {
 int MessageManager::Add(const std::string& key, Listener listener) {
   if (key.empty() || listener == nullptr) return -1;
   Listeners& listeners = listenerDict()[key];
-  if (listeners == nullptr) listeners = std::make_shared<std::vector<Listener>>();
-  if (!listeners->empty() && listeners->front()->Type() != listener->Type()) return -11;
-  if (Find(*listeners, listener) != listeners->end()) return -12;
-  auto longer = std::make_shared<std::vector<Listener>>(*listeners);
-  longer->push_back(std::move(listener));
-  listeners = std::move(longer);
+  if (listeners.list.IsEmpty()) listeners.type = &listener->Type();
+  if (*listeners.type != listener->Type()) return -11;
+  if (listeners.list.Contains(listener)) return -12;
+  listeners.list.Add(std::move(listener));
   return 0;
 }
 
@@ -57,28 +48,24 @@ int MessageManager::Remove(const std::string& key, const Listener& listener) {
   if (key.empty() || listener == nullptr) return -1;
   const auto entry = listenerDict().find(key);
   if (entry == listenerDict().end()) return -11;
-  const std::vector<Listener>& listeners = *entry->second;
-  if (listeners.empty() || listeners.front()->Type() != listener->Type()) return -12;
-  const auto found = Find(listeners, listener);
-  if (found == listeners.end()) return -13;
-  auto shorter = std::make_shared<std::vector<Listener>>(listeners);
-  shorter->erase(shorter->begin() + (found - listeners.begin()));
-  entry->second = std::move(shorter);
-  return 0;
+  Listeners& listeners = entry->second;
+  if (listeners.list.IsEmpty() || *listeners.type != listener->Type()) return -12;
+  return listeners.list.Remove(listener) ? 0 : -13;
 }
 
 void MessageManager::CallEach(const std::string& key, const std::type_info& type, size_t arguments,
                               const std::function<void(const AnyListener&)>& call) {
   const auto entry = listenerDict().find(key);
   if (entry == listenerDict().end()) return;
-  const Listeners listeners = entry->second;
-  if (listeners->empty()) return;
+  if (entry->second.list.IsEmpty()) return;
+  const std::type_info& known = *entry->second.type;
+  const auto listeners = entry->second.list.Get();
   const auto warn = [&](const char* message, std::string_view trace) {
     scenix::Log::Warning(fmt::format("[MSG]MessageManager.Broadcast({}) : {}-{}\n{}", arguments,
                                      key, message, trace));
   };
   try {
-    if (listeners->front()->Type() != type) {
+    if (known != type) {
       throw scenix::Error("the arguments are of other types than those of the listeners");
     }
     for (const Listener& listener : *listeners) {

@@ -5,9 +5,9 @@
 #include <string>
 #include <typeinfo>
 #include <unordered_map>
-#include <vector>
 
 #include "engine/base/delegate.h"
+#include "engine/base/listener_list.h"
 #include "engine/object/shared_ref.h"
 
 namespace Druv::Base {
@@ -63,6 +63,7 @@ class MessageManager {
     virtual ~AnyListener() = default;
     virtual const std::type_info& Type() const noexcept = 0;
     virtual bool Equals(const AnyListener& sameType) const noexcept = 0;
+    virtual size_t GetHash() const noexcept = 0;
     virtual bool HasEnded() const noexcept = 0;
   };
   using Listener = scenix::SharedRef<const AnyListener>;
@@ -74,6 +75,7 @@ class MessageManager {
     bool Equals(const AnyListener& sameType) const noexcept override {
       return static_cast<const TypedListener&>(sameType).callback == callback;
     }
+    size_t GetHash() const noexcept override { return callback.GetHash(); }
     bool HasEnded() const noexcept override { return callback.HasEnded(); }
     MessageListener<A...> callback;
   };
@@ -95,11 +97,17 @@ class MessageManager {
   static void CallEach(const std::string& key, const std::type_info& type, size_t arguments,
                        const std::function<void(const AnyListener&)>& call);
 
-  // Replaced on every change, so that a broadcast goes on with the list that it began with.
-  using Listeners = scenix::SharedRef<const std::vector<Listener>>;
+  struct Hash {
+    size_t operator()(const Listener& listener) const noexcept { return listener->GetHash(); }
+  };
+  struct Equal {
+    bool operator()(const Listener& a, const Listener& b) const noexcept { return a->Equals(*b); }
+  };
+  struct Listeners {
+    const std::type_info* type = nullptr;  // of all of them
+    scenix::ListenerList<Listener, Hash, Equal> list;
+  };
   static std::unordered_map<std::string, Listeners>& listenerDict();
-  static std::vector<Listener>::const_iterator Find(const std::vector<Listener>& listeners,
-                                                    const Listener& listener);
 };
 
 }  // namespace Druv::Base

@@ -1,6 +1,7 @@
 #pragma once
 
 #include <cstddef>
+#include <functional>
 #include <memory>
 #include <type_traits>
 #include <utility>
@@ -92,6 +93,9 @@ class Delegate<R(A...)> {
   bool HasEnded() const noexcept { return Script() != nullptr && Script()->HasEnded(); }
   void* Target() const noexcept { return target_; }
   const std::shared_ptr<void>& Owner() const noexcept { return owner_; }
+  size_t GetHash() const noexcept {
+    return std::hash<void*>()(target_) * 31 + reinterpret_cast<size_t>(call_);
+  }
 
   friend bool operator==(const Delegate& a, const Delegate& b) noexcept {
     return a.call_ == b.call_ && a.target_ == b.target_;
@@ -162,3 +166,10 @@ auto Bind(const Ref<T>& target) {
 }
 
 }  // namespace scenix
+
+template <class Signature>
+struct std::hash<scenix::Delegate<Signature>> {
+  size_t operator()(const scenix::Delegate<Signature>& delegate) const noexcept {
+    return delegate.GetHash();
+  }
+};

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <algorithm>
 #include <exception>
 #include <memory>
 #include <mutex>
@@ -7,6 +8,7 @@
 #include <vector>
 
 #include "engine/base/delegate.h"
+#include "engine/base/listener_list.h"
 
 namespace scenix {
 
@@ -14,9 +16,9 @@ namespace detail {
 void LogFailedListener(const std::exception& error) noexcept;
 }
 
-// An ordered list of callbacks. The list is replaced on every change and raising walks the list as
-// it was at the start, so listeners may add and remove while it is raised. Add and Remove are safe
-// from any thread; the listeners run on the thread that raises.
+// An ordered list of callbacks. Raising walks the list as it was at the start, so listeners may add
+// and remove while it is raised. Add and Remove are safe from any thread; the listeners run on the
+// thread that raises.
 //
 // A listener may be added twice and is then called twice; Remove takes the latest equal one. A
 // function of a script is dropped once its environment has ended.
@@ -27,38 +29,33 @@ class Event {
   using List = std::vector<Listener>;
 
   Event() = default;
-  Event(const Event& other) : list_(other.Listeners()) {}
+  Event(const Event& other) { *this = other; }
   Event& operator=(const Event& other) {
-    auto list = other.Listeners();
+    const auto listeners = other.Listeners();
     std::lock_guard lock(mutex_);
-    list_ = std::move(list);
+    list_.reset();
+    if (listeners == nullptr || listeners->empty()) return *this;
+    list_ = std::make_unique<ListenerList<Listener>>();
+    for (const Listener& listener : *listeners) list_->Add(listener);
     return *this;
   }
 
   void Add(Listener listener) {
     if (!listener) return;
     std::lock_guard lock(mutex_);
-    auto next = list_ ? std::make_shared<List>(*list_) : std::make_shared<List>();
-    next->push_back(std::move(listener));
-    list_ = std::move(next);
+    if (list_ == nullptr) list_ = std::make_unique<ListenerList<Listener>>();
+    list_->Add(std::move(listener));
   }
 
   bool Remove(const Listener& listener) {
     std::lock_guard lock(mutex_);
-    if (!list_) return false;
-    for (size_t i = list_->size(); i-- > 0;) {
-      if (!((*list_)[i] == listener)) continue;
-      auto next = std::make_shared<List>(*list_);
-      next->erase(next->begin() + static_cast<std::ptrdiff_t>(i));
-      list_ = std::move(next);
-      return true;
-    }
-    return false;
+    return list_ != nullptr && list_->Remove(listener);
   }
 
   void Clear() {
+    std::unique_ptr<ListenerList<Listener>> dropped;  // ends after the lock
     std::lock_guard lock(mutex_);
-    list_ = nullptr;
+    dropped.swap(list_);
   }
 
   bool Empty() const {
@@ -69,11 +66,9 @@ class Event {
   // The list as it is now. May be null.
   std::shared_ptr<const List> Listeners() const {
     std::lock_guard lock(mutex_);
-    if (!list_) return nullptr;
-    for (const Listener& listener : *list_) {
-      if (listener.HasEnded()) return DropEnded();
-    }
-    return list_;
+    if (list_ == nullptr) return nullptr;
+    if (std::ranges::any_of(*list_->Get(), &Listener::HasEnded)) DropEnded();
+    return list_->Get();
   }
 
   // Calls the listeners in order. One that fails is logged, and the others go on.
@@ -103,16 +98,15 @@ class Event {
   }
 
  private:
-  std::shared_ptr<const List> DropEnded() const {
-    auto next = std::make_shared<List>();
-    for (const Listener& listener : *list_) {
-      if (!listener.HasEnded()) next->push_back(listener);
+  void DropEnded() const {
+    const std::shared_ptr<const List> all = list_->Get();
+    for (const Listener& listener : *all) {
+      if (listener.HasEnded()) list_->Remove(listener);
     }
-    return list_ = std::move(next);
   }
 
   mutable std::mutex mutex_;
-  mutable std::shared_ptr<const List> list_;
+  std::unique_ptr<ListenerList<Listener>> list_;
 };
 
 }  // namespace scenix
