@@ -5,6 +5,7 @@
 #include <vector>
 
 #include "engine/object/ref.h"
+#include "engine/scene/sibling_list.h"
 
 namespace scenix {
 
@@ -26,7 +27,7 @@ class Scene {
   void End();
 
   std::string name;
-  std::vector<Transform*> roots;
+  SiblingList roots;
 };
 
 }  // namespace scenix

@@ -158,7 +158,7 @@ void Transform::Move(Transform* parent, Scene* scene, bool keepWorldPlacement) {
   if (moveListener != nullptr) moveListener(*this, former, true);
 }
 
-std::vector<Transform*>* Transform::Siblings() const noexcept {
+SiblingList* Transform::Siblings() const noexcept {
   if (parent_ != nullptr) return &parent_->children_;
   const SceneObject* object = GetSceneObject().Get();
   return object == nullptr || object->scene_ == nullptr ? nullptr : &object->scene_->roots;
@@ -172,13 +172,7 @@ void Transform::Attach(Transform* parent, Scene* scene) {
 
 void Transform::Detach() noexcept {
   NoteMove();
-  if (auto* siblings = Siblings()) {
-    // Most often the last one, since trees end from the back, or the first one.
-    if (!siblings->empty() && siblings->back() == this)
-      siblings->pop_back();
-    else
-      std::erase(*siblings, this);
-  }
+  if (auto* siblings = Siblings()) siblings->Remove(this);
   parent_ = nullptr;
   if (SceneObject* object = GetSceneObject().Get()) object->scene_ = nullptr;
 }

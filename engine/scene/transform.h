@@ -6,6 +6,7 @@
 
 #include "engine/math/math.h"
 #include "engine/scene/component.h"
+#include "engine/scene/sibling_list.h"
 
 namespace scenix {
 
@@ -83,7 +84,7 @@ class Transform final : public Component {
 
   // The list that it stands in: its parent's children or its scene's roots. Null for a root that is
   // in no scene.
-  std::vector<Transform*>* Siblings() const noexcept;
+  SiblingList* Siblings() const noexcept;
   const Transform* Find(std::string_view path, Include include) const noexcept;
   // Puts it below `parent` or, without one, at the root of `scene`, which may be null.
   void Attach(Transform* parent, Scene* scene);
@@ -100,7 +101,7 @@ class Transform final : public Component {
   Quaternion rotation_{1, 0, 0, 0};
   Vector3 scale_{1};
   Transform* parent_ = nullptr;
-  std::vector<Transform*> children_;
+  SiblingList children_;
 };
 
 }  // namespace scenix
