@@ -1,8 +1,10 @@
 #include "engine/device/preferences.h"
 
+#include <algorithm>
 #include <charconv>
 #include <condition_variable>
 #include <exception>
+#include <iterator>
 #include <mutex>
 #include <optional>
 #include <stop_token>
@@ -114,19 +116,19 @@ class Store {
     std::lock_guard lock(mutex_);
     const Value* present = entries_.Find(key);
     if (present != nullptr && *present == value) return;
-    entries_.Set(key, std::move(value));
-    ++changes_;
+    entries_.Set(key, value);
+    changes_.push_back({std::string(key), std::move(value)});
   }
 
   void Delete(std::string_view key) {
     std::lock_guard lock(mutex_);
-    if (entries_.Erase(key)) ++changes_;
+    if (entries_.Erase(key)) changes_.push_back({std::string(key), std::nullopt});
   }
 
   void DeleteAll() {
     std::lock_guard lock(mutex_);
     entries_.Clear();
-    ++changes_;
+    changes_.push_back({std::nullopt, std::nullopt});
   }
 
   void Open(const std::filesystem::path& file) {
@@ -137,36 +139,42 @@ class Store {
     std::error_code ignored;  // writing reports it
     std::filesystem::create_directories(file.parent_path(), ignored);
     entries_.Clear();
-    saved_ = handedOver_ = changes_;
+    changes_.clear();
+    finished_.clear();
+    isSaved_ = true;
     try {
       entries_ = ReadEntries(file);
     } catch (const std::exception& error) {
       Log::Error("settings are neither read nor saved: {0}", error.what());
       file_.clear();  // what is there must not be lost
     }
+    written_ = entries_;
   }
 
   void Save() {
+    std::lock_guard writing(writing_);
     std::unique_lock lock(mutex_);
-    const Snapshot now = TakeSnapshot();
+    FinishChanges();
+    const Changes changes = std::exchange(finished_, {});
     lock.unlock();
-    Write(now);
+    Write(changes);
   }
 
   // Hands what the frame changed to the writer thread, so that no frame waits for the disk.
   void EndFrame() {
     std::lock_guard lock(mutex_);
-    if (handedOver_ == changes_) return;
-    pending_ = TakeSnapshot();
+    if (changes_.empty()) return;
+    FinishChanges();
     if (!writer_.joinable()) writer_ = std::jthread([this](auto stop) { WriteInBackground(stop); });
     wake_.notify_one();
   }
 
  private:
-  struct Snapshot {
-    uint64_t changes;
-    std::string text;
+  struct Change {
+    std::optional<std::string> key;  // none: all of them
+    std::optional<Value> value;      // none: it is gone
   };
+  using Changes = std::vector<Change>;
 
   // Before the file is let go. When its folder was taken away meanwhile, it stays away.
   void SaveLast() {
@@ -174,17 +182,26 @@ class Store {
     if (std::filesystem::exists(file_.parent_path(), ignored)) Save();
   }
 
-  Snapshot TakeSnapshot() {
-    handedOver_ = changes_;
-    return {changes_, WriteEntries(entries_)};
+  void FinishChanges() {
+    std::ranges::move(changes_, std::back_inserter(finished_));
+    changes_.clear();
   }
 
-  void Write(const Snapshot& snapshot) {
-    std::lock_guard writing(writing_);
-    if (snapshot.changes <= saved_ || file_.empty()) return;
+  // Brings the copy up to date, and the file with it.
+  void Write(const Changes& changes) {
+    for (const Change& change : changes) {
+      if (!change.key)
+        written_.Clear();
+      else if (change.value)
+        written_.Set(*change.key, *change.value);
+      else
+        written_.Erase(*change.key);
+    }
+    isSaved_ = isSaved_ && changes.empty();
+    if (isSaved_ || file_.empty()) return;
     try {
-      WriteFileAtomic(file_, snapshot.text);
-      saved_ = snapshot.changes;
+      WriteFileAtomic(file_, WriteEntries(written_));
+      isSaved_ = true;
     } catch (const Error& error) {
       Log::Exception(error);
     }
@@ -192,23 +209,28 @@ class Store {
 
   void WriteInBackground(std::stop_token stop) {
     std::unique_lock lock(mutex_);
-    while (wake_.wait(lock, stop, [&] { return pending_.has_value(); })) {
-      const Snapshot next = *std::exchange(pending_, std::nullopt);
+    while (wake_.wait(lock, stop, [&] { return !finished_.empty(); })) {
       lock.unlock();
-      Write(next);
+      {
+        std::lock_guard writing(writing_);
+        lock.lock();
+        const Changes changes = std::exchange(finished_, {});
+        lock.unlock();
+        Write(changes);
+      }
       lock.lock();
     }
   }
 
-  std::mutex writing_;  // taken first; guards file_ and saved_
+  std::mutex writing_;  // taken first; guards what has been written
   std::filesystem::path file_;
-  uint64_t saved_ = 0;
+  ValueMap written_;
+  bool isSaved_ = true;
 
   std::mutex mutex_;  // guards what follows
   ValueMap entries_;
-  uint64_t changes_ = 0;
-  uint64_t handedOver_ = 0;
-  std::optional<Snapshot> pending_;
+  Changes changes_;   // of this frame
+  Changes finished_;  // of those before it, for the file
   std::condition_variable_any wake_;
   std::jthread writer_;
 };
