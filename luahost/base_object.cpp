@@ -147,7 +147,8 @@ void BaseObject::RunTimers() {
       continue;
     }
     if (m_LastTime >= m_TimerQueue[i].triggerTime) {
-      const float next = m_TimerQueue[i].func(m_LastTime - m_TimerQueue[i].lastUpdateTime);
+      const float next =
+          m_TimerQueue[i].func(static_cast<float>(m_LastTime - m_TimerQueue[i].lastUpdateTime));
       Timer& timer = m_TimerQueue[i];
       if (next < 0) {
         timer.timerID = 0;

@@ -63,8 +63,8 @@ class alignas(64) BaseObject : public std::enable_shared_from_this<BaseObject> {
 
  private:
   struct Timer {
-    float triggerTime = 0;
-    float lastUpdateTime = 0;
+    double triggerTime = 0;
+    double lastUpdateTime = 0;
     int32_t timerID = 0;  // 0: it leaves at the next update
     TimerCallback func;
   };
@@ -78,7 +78,7 @@ class alignas(64) BaseObject : public std::enable_shared_from_this<BaseObject> {
   bool m_IsUpdating = false;
   bool m_IsNeedFrameUpdate = false;
   int32_t m_UpdateFlag = 0;
-  float m_LastTime = 0;
+  double m_LastTime = 0;
   FrameFunction m_UpdateTimer;
   std::vector<Timer> m_TimerQueue;
   const void* updateInScripts_ = nullptr;  // where the runtime has m_UpdateTimer; never read

@@ -32,6 +32,22 @@ TEST_F(BaseObjects, TimersAnswerWhenTheyAreDueAgain) {
   EXPECT_EQ(ObjectManager::RunCount(), 0) << "an idle object is no longer called";
 }
 
+TEST_F(BaseObjects, TimersKeepTimeAfterAMonth) {
+  constexpr float kFrame = 1.0f / 30;
+  object->SetUpdateTimer([](float) {});
+  object->Update(30 * 24 * 3600);
+  int frames = 0;
+  std::vector<int> calls;
+  object->AddTimer(1, [&](float spent) {
+    EXPECT_NEAR(spent, 1, 1.5f * kFrame);
+    calls.push_back(frames);
+    return 1.0f;
+  });
+  while (++frames < 100) object->Update(kFrame);
+  EXPECT_THAT(calls, ElementsAre(testing::AnyOf(30, 31), testing::AnyOf(60, 61, 62),
+                                 testing::AnyOf(90, 91, 92, 93)));
+}
+
 TEST_F(BaseObjects, TimersMayAddAndRemoveTimersWhileTheyRun) {
   int removed = 0;
   int added = 0;

@@ -38,7 +38,7 @@ void CachedInfo::GetAsyncWithCache(const std::string& assetBundleName, const std
                                                                  bool fromCache) {
     if (object) {
       self->usedObj[object] = std::make_shared<BaseGameObjectInfo>(
-          BaseGameObjectInfo{.time = static_cast<float>(scenix::Time::SinceStartup()),
+          BaseGameObjectInfo{.time = scenix::Time::SinceStartup(),
                              .assetbundleName = assetBundleName,
                              .assetName = assetName,
                              .gameObject = object,

@@ -14,7 +14,7 @@ namespace Druv::Base {
 // One object of a CachedGameObjectPool.
 struct BaseGameObjectInfo {
   int32_t refrence = 0;
-  float time = 0;  // when it came from GameObjectPool, in real seconds since start
+  double time = 0;  // when it came from GameObjectPool, in real seconds since start
   std::string assetbundleName;
   std::string assetName;
   scenix::Ref<scenix::Object> gameObject;

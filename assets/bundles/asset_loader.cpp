@@ -33,7 +33,7 @@ void AssetLoader::Start() {
 }
 
 Routine AssetLoader::StartUp() {
-  const float start = Time::Now();
+  const double start = Time::Now();
   int32_t loops = 0;
   while (!isReady) {
     try {

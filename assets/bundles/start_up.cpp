@@ -149,7 +149,7 @@ Routine AssetBundleManager::LoadManifest(std::string name) {
 }
 
 Routine AssetBundleManager::Initialize(std::string manifestAssetBundleName) {
-  const float start = scenix::Time::Now();
+  const double start = scenix::Time::Now();
   const auto trail = std::make_shared<std::string>();
   EnsureComponent();
   BundleLists::Install();

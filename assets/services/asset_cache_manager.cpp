@@ -25,7 +25,7 @@ void AssetCacheManager::RecordBadAsset(const std::string& abName, const std::str
 
 void AssetCacheManager::ClearCacheAndRestart(const std::string& badUrl) {
   if (IsPopClearAndRestartWindow) return;
-  const auto now = static_cast<float>(scenix::Time::SinceStartup());
+  const double now = scenix::Time::SinceStartup();
   if (LastPopTime > 0 && now - LastPopTime < POP_COOL_TIME) return;
   LastPopTime = now;
   IsPopClearAndRestartWindow = true;

@@ -46,7 +46,7 @@ class AssetCacheManager {
   static inline std::optional<Filter> filter_;
   static inline scenix::OrderedMap<std::string, int32_t> BadAssets;
   static inline bool IsPopClearAndRestartWindow = false;
-  static inline float LastPopTime = 0;
+  static inline double LastPopTime = 0;
 };
 
 }  // namespace Druv::Base

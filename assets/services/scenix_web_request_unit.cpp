@@ -29,8 +29,8 @@ void Note(std::string_view text, const A&... values) {
   if (ScenixWebRequestUnit::IsEnableLog()) Log::Info(text, values...);
 }
 
-float Now() {
-  return static_cast<float>(scenix::Time::SinceStartup());
+double Now() {
+  return scenix::Time::SinceStartup();
 }
 
 std::optional<std::string> ErrorOf(const scenix::AsyncOperation& request) {
@@ -146,7 +146,7 @@ void ScenixWebRequestUnit::End() const {
 void ScenixWebRequestUnit::CheckDone() const {
   const auto& [host, url, request, sendAt, isOver] = *state_;
   if (!request->IsDone()) return;
-  const float now = Now();
+  const double now = Now();
   const float spent = now - sendAt;
   if (const auto error = ErrorOf(*request)) {
     Log::Error("[预并发下载] 下载失败：{0}-{1}，发起：{2} 完成：{3} 耗时：{4}-{5}", url, *error,

@@ -44,7 +44,7 @@ class ScenixWebRequestUnit {
     std::string host;
     std::string url;
     scenix::SharedRef<scenix::AsyncOperation> webRequest;
-    float sendAt = -1;  // seconds since start
+    double sendAt = -1;  // seconds since start
     bool isOver = false;
   };
 

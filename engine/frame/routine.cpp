@@ -78,7 +78,7 @@ void Wait::await_suspend(std::coroutine_handle<Routine::promise_type> frame) con
 }
 
 bool Seconds::IsOver(double begun) const {
-  return Time::PreciseNow() - begun >= seconds_;
+  return Time::Now() - begun >= seconds_;
 }
 
 UntilDone::UntilDone(SharedRef<const AsyncOperation> operation) : operation_(std::move(operation)) {

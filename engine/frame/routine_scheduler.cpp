@@ -61,7 +61,7 @@ void RoutineScheduler::Step(RoutineState& state, const Wait* wait) {
         if (goesOn) return;
         goesOn = state.routine.Step();
         state.frame = Time::FrameCount();
-        state.begun = Time::PreciseNow();
+        state.begun = Time::Now();
       },
       state.host.Get());
   state.isStepping = false;

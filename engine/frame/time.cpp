@@ -93,17 +93,14 @@ std::string ByPicture(std::string_view picture, const std::tm& time, Nanoseconds
 
 }  // namespace
 
-float Time::Now() noexcept {
-  return static_cast<float>(frame.now);
-}
-double Time::PreciseNow() noexcept {
+double Time::Now() noexcept {
   return frame.now;
 }
 float Time::Delta() noexcept {
   return static_cast<float>(frame.delta);
 }
-float Time::UnscaledNow() noexcept {
-  return static_cast<float>(frame.unscaledNow);
+double Time::UnscaledNow() noexcept {
+  return frame.unscaledNow;
 }
 float Time::UnscaledDelta() noexcept {
   return static_cast<float>(frame.unscaledDelta);

@@ -10,14 +10,14 @@ namespace scenix {
 //   Now, Delta, UnscaledDelta   the frame's values, the same all through a frame; main thread
 //   SinceStartup                real seconds since the process began, read at the call; any thread
 //   UtcTicks, UtcTimeText ...   the wall clock; any thread
+// A moment is a double: in a week a float loses the frames, and a sum of them its seconds.
 // Tests set a clock by hand: with SetManual the real-time clocks and the wall clock stand still
 // until Advance, and each FrameLoop::Step moves them by its seconds.
 class Time {
  public:
-  static float Now() noexcept;          // scaled seconds since start
-  static double PreciseNow() noexcept;  // the same for sums that run for hours
-  static float Delta() noexcept;        // scaled length of this frame
-  static float UnscaledNow() noexcept;  // real time since start-up at the beginning of this frame
+  static double Now() noexcept;          // scaled seconds since start
+  static float Delta() noexcept;         // scaled length of this frame
+  static double UnscaledNow() noexcept;  // real time since start-up at the beginning of this frame
   static float UnscaledDelta() noexcept;
   static float FixedDelta() noexcept;  // length of a physics step, 0.02 s
   static int FrameCount() noexcept;

@@ -15,7 +15,7 @@ namespace {
 std::vector<RoutineHandle> started;
 
 Routine Run(float seconds, Delegate<void()> onComplete, bool isLooped, bool useRealTime) {
-  const auto now = useRealTime ? &Time::SinceStartup : &Time::PreciseNow;
+  const auto now = useRealTime ? &Time::SinceStartup : &Time::Now;
   do {
     const double due = now() + seconds;
     do co_await NextFrame();

@@ -31,7 +31,7 @@ std::vector<Impulse> impulses;
 
 void DropSpentImpulses() {
   std::erase_if(impulses, [](const Impulse& impulse) {
-    return Time::PreciseNow() >= impulse.begun + impulse.duration;
+    return Time::Now() >= impulse.begun + impulse.duration;
   });
 }
 
@@ -39,7 +39,7 @@ Vector3 CurrentShake() {
   DropSpentImpulses();
   Vector3 shake{0};
   for (const Impulse& impulse : impulses) {
-    const auto age = static_cast<float>(Time::PreciseNow() - impulse.begun);
+    const auto age = static_cast<float>(Time::Now() - impulse.begun);
     const float wave = std::cos(age * impulse.frequency * 360 * kRadiansPerDegree);
     shake += impulse.swing * wave * (1 - age / impulse.duration);
   }
@@ -137,7 +137,7 @@ void CameraBrain::LateUpdate() {
 
 void ImpulseSource::GenerateImpulse(float force) {
   DropSpentImpulses();
-  impulses.push_back({direction * amplitude * force, frequency, Time::PreciseNow(), duration});
+  impulses.push_back({direction * amplitude * force, frequency, Time::Now(), duration});
 }
 
 Playable CameraShotAsset::CreatePlayable(Ref<Director> director, double duration) {

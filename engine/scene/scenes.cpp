@@ -80,7 +80,7 @@ void Activate(PendingScene& load) {
     old.push_back(std::move(scene));
     old.swap(loaded);
     for (const auto& ending : old) ending->End();
-    TheState().loadedAt = Time::PreciseNow();
+    TheState().loadedAt = Time::Now();
     RaiseGuarded(Scenes::ScenesEnded());
   }
   entered.Enter(load.objects);
@@ -171,7 +171,7 @@ std::string Scenes::GetActiveSceneName() {
 }
 
 float Scenes::GetTimeSinceLoad() {
-  return static_cast<float>(Time::PreciseNow() - TheState().loadedAt);
+  return static_cast<float>(Time::Now() - TheState().loadedAt);
 }
 
 std::vector<Ref<SceneObject>> Scenes::GetRoots() {

@@ -81,9 +81,9 @@ void LaunchUI::Sweep() {
 
 Routine LaunchUI::QuickToComplete(float startValue, float endValue, float duration,
                                   uint64_t total) {
-  const float begun = Time::Now();
+  const double begun = Time::Now();
   for (float elapsed = 0; elapsed < duration;) {
-    elapsed = Time::Now() - begun;
+    elapsed = static_cast<float>(Time::Now() - begun);
     SetAllProgressUI(std::lerp(startValue, endValue, std::min(elapsed / duration, 1.0f)), total);
     co_await NextFrame();
   }

@@ -153,7 +153,7 @@ void U::Init() {
 
 Routine U::InitStart() {
   Log("AssetsUpdator Start");
-  startTime = static_cast<float>(Time::SinceStartup());
+  startTime = Time::SinceStartup();
   loopTimes = 0;
   LogError(Format(" InitStart = {0}", "开始了"));
   scenix::Guard([this] { ReportStart(); }, this);

@@ -121,7 +121,7 @@ class AssetsUpdator : public scenix::Component {
   int64_t assetsVersion = 0;
   std::string ChannelStr = "0";
   std::string ISOUrl;  // empty: on the host COUNTRY_LOOKUP_URL of the game configuration
-  float startTime = 0;
+  double startTime = 0;
   float loopTimes = 0;
   bool shouldInstallApk = false;
   int32_t iReportFilesFinish = 0;

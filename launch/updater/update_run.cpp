@@ -178,7 +178,7 @@ void U::StartConnectTest(const std::string& url1, const std::string& url2) {
 Routine U::OnUpdateCompleted() {
   Log("OnUpdateCompleted:");
   Track("asset_updator_end",
-        {{"consume", ToText(static_cast<float>(scenix::Time::SinceStartup()) - startTime)},
+        {{"consume", ToText(static_cast<float>(scenix::Time::SinceStartup() - startTime))},
          {"loop_times", ToText(loopTimes)}});
   StartEvent("updateEnd", VersionStamp());
   RaiseGuarded(OnCompleted);

@@ -165,7 +165,7 @@ bool DNSResolver::CheckAndMarkFailedURL(const std::string& url, const std::strin
 }
 
 bool DNSResolver::HasFailedLately(const std::string& url) const {
-  const float* failedAt = _failedUrlMap.Find(url);
+  const double* failedAt = _failedUrlMap.Find(url);
   return failedAt != nullptr && Time::Now() - *failedAt < _errUrlTTL;
 }
 

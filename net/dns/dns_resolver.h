@@ -16,7 +16,7 @@ namespace Druv::Base {
 class DNSResolver : public IStaticCleanup {
  public:
   using Answer = scenix::Delegate<void(bool ok, const MaybeText& ip)>;
-  using FailureTimes = scenix::OrderedMap<std::string, float>;
+  using FailureTimes = scenix::OrderedMap<std::string, double>;
 
   static constexpr std::string_view kSwitchKey = "sw_use_new_httpWithDNS";
   static constexpr std::string_view DNS_ERROR_ALL_FAILED = "All DNS services failed";

@@ -31,13 +31,13 @@ scenix::WebRequestOptions MakeGet(std::string url, int32_t timeout, const std::s
 }
 
 WWW::WWW(const std::string& url, int32_t timeout, const std::string& hostName)
-    : lastProcessTime(static_cast<float>(scenix::Time::SinceStartup())),
+    : lastProcessTime(scenix::Time::SinceStartup()),
       url_(url),
       _uwr(scenix::WebRequest::Send(MakeGet(url, timeout, hostName))) {}
 
 WWW::WWW(const std::string& url, const std::string& name, const std::string& hash, uint32_t crc,
          const std::string& hostName)
-    : lastProcessTime(static_cast<float>(scenix::Time::SinceStartup())),
+    : lastProcessTime(scenix::Time::SinceStartup()),
       url_(url),
       bundleDownload_(
           scenix::BundleDownload::Send({MakeGet(url, kBundleTimeout, hostName), name, hash, crc})) {
@@ -105,7 +105,7 @@ void WWW::CheckTimeOut() {
   const float now = progress();
   if (std::abs(now - lastProcess) <= 1e-6f * std::max(now, lastProcess)) return;
   lastProcess = now;
-  lastProcessTime = static_cast<float>(scenix::Time::SinceStartup());
+  lastProcessTime = scenix::Time::SinceStartup();
 }
 
 MaybeText WWW::error() const {

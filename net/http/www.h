@@ -78,7 +78,7 @@ class WWW : public scenix::AsyncOperation {
 
   int32_t threadPriority = 0;  // has no effect
   float lastProcess = 0;
-  float lastProcessTime = 0;
+  double lastProcessTime = 0;
 
  private:
   const scenix::WebRequest* Exchange() const;  // null when there is none

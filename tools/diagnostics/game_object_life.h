@@ -20,7 +20,7 @@ class GameObjectLifeTest : public scenix::Component, public scenix::RenderHooks 
  private:
   void Tell(std::string_view event) const;
 
-  float startTime = 0;
+  double startTime = 0;
 };
 
 }  // namespace global

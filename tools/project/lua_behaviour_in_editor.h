@@ -52,7 +52,7 @@ class LuaBehaviourInEditor : public scenix::Component {
   void DropSandbox();
 
   static inline std::weak_ptr<scenix::LuaEnv> luaEnv;  // the latest of all; that one is ticked
-  static inline float lastGCTime = 0;
+  static inline double lastGCTime = 0;
   scenix::SharedRef<scenix::LuaEnv> own_;
   scenix::LuaFunction luaStart, luaUpdate, luaOnDestroy;
   scenix::LuaTable scriptEnv;

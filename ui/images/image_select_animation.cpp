@@ -38,9 +38,9 @@ void ImageSelectAnimation::UnSelectImmediately() {
 Routine ImageSelectAnimation::DoStateTransition(Vector3 fromPos, Vector3 toPos, Vector3 fromScale,
                                                 Vector3 toScale) {
   const float duration = m_FadeDuration;
-  const double start = Time::PreciseNow();
+  const double start = Time::Now();
   for (float left = duration; left > 0;) {
-    const auto t = static_cast<float>((Time::PreciseNow() - start) / duration);
+    const auto t = static_cast<float>((Time::Now() - start) / duration);
     left -= Time::Delta();
     if (left > 0)
       Place(Slerp(fromPos, toPos, t), Slerp(fromScale, toScale, t));

@@ -48,8 +48,8 @@ const auto kTouchable = Register<Touchable, UIText>();
 namespace Common_Util {
 
 void UICDButton::OnPointerClick(const PointerData& eventData) {
-  if (static_cast<float>(Time::PreciseNow() - m_lastClickTime) < intervalTime) return;
-  m_lastClickTime = Time::PreciseNow();
+  if (static_cast<float>(Time::Now() - m_lastClickTime) < intervalTime) return;
+  m_lastClickTime = Time::Now();
   UIButton::OnPointerClick(eventData);
 }
 

@@ -33,7 +33,7 @@ std::optional<GpuAnimatorPlayComponent> GpuAnimatorPlayComponent::Begin(StateTab
   const GpuAnimationData* state = FindState(table, id);
   if (state == nullptr) return std::nullopt;
   GpuAnimatorPlayComponent play{
-      .startPlayTime = scenix::Time::Now(),
+      .startPlayTime = static_cast<float>(scenix::Time::Now()),
       .startFrameIndex = static_cast<uint32_t>(state->startFrameIndex),
       .nbrOfFramesPerSample = static_cast<uint32_t>(state->nbrOfFramesPerSample),
       .loop = state->loop};

@@ -90,7 +90,7 @@ struct BareMap {
   }
 
   void Move() {
-    const double now = Time::PreciseNow();
+    const double now = Time::Now();
     const auto unpack = [](int64_t place) {
       return Vector2(place % 100'000'000, place / 100'000'000);
     };

@@ -13,7 +13,7 @@ class LuaSystemsTest : public MapTest {
   LuaSystemsTest() {
     Make<World>();
     Make<LuaBarrierSystem>();
-    Give("Now", Delegate<double()>([] { return Time::PreciseNow(); }));
+    Give("Now", Delegate<double()>([] { return Time::Now(); }));
     Run(R"(
       function System(name) return CS.Entities.World.Instance:GetOrCreateSystem(CS.Entities[name]) end
       function Frame() Step() CS.Entities.LuaBarrierSystem.Instance:SyncPointCall() end

@@ -26,7 +26,7 @@ void UIActorNode::Update() {
   const Vector3 amplitudes(maxAngleX, maxAngleY, maxAngleZ);
   if (amplitudes != Vector3(0)) isRotaDirty = true;
   if (!isRotaDirty) return;
-  const Vector3 sway = amplitudes * std::sin(Time::Now() * speed);
+  const Vector3 sway = amplitudes * static_cast<float>(std::sin(Time::Now() * speed));
   GetTransform()->SetLocalEulerAngles(sway + Vector3(0, angleY_offset + AngleY_Rotate, 0));
 }
 

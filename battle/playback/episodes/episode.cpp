@@ -106,7 +106,7 @@ bool Episode::ShouldWaitResourceLoad() {
 
 bool Episode::IsLoadResourceTimeOut() {
   return CanExecuteBeforeResLoad && !waitResourceLoad && loadStartTime > 0 &&
-         static_cast<float>(Time::SinceStartup()) - loadStartTime > loadResourceTimeOut;
+         Time::SinceStartup() - loadStartTime > loadResourceTimeOut;
 }
 
 void Episode::TimeOutCallback(const Step& episode, const std::string& des) {
@@ -114,8 +114,7 @@ void Episode::TimeOutCallback(const Step& episode, const std::string& des) {
 }
 
 void Episode::MarkLoadStart() {
-  loadStartTime =
-      std::max(static_cast<float>(Time::SinceStartup()), std::numeric_limits<float>::min());
+  loadStartTime = std::max(Time::SinceStartup(), std::numeric_limits<double>::min());
 }
 
 bool Episode::IsAheadOfAsset(LoadingState state) {
@@ -180,7 +179,7 @@ void Episode::Recycle(Episodes& children) {
   }
 }
 
-void Episode::AddPlayedTime(float began, Episodes BattlePlayer::*list) {
+void Episode::AddPlayedTime(double began, Episodes BattlePlayer::*list) {
   if (!player) return;
   if (list != nullptr && std::ranges::count((*player).*list, this, &Step::get) == 0) return;
   player->realTimeOfBattle += Time::Now() - began;

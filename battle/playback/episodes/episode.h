@@ -92,7 +92,7 @@ class Episode : public LoadingTask {
 
   scenix::Ref<BattlePlayer> player;  // absent while it lies in the factory
   bool waitResourceLoad = true;
-  float loadStartTime = 0;  // real time; 0 while no load is under way
+  double loadStartTime = 0;  // real time; 0 while no load is under way
   int32_t reportIndex = 0;
   Loader _Loader;
 
@@ -120,7 +120,7 @@ class Episode : public LoadingTask {
   // Clears the children, gives them back to the factory and empties the list.
   void Recycle(Episodes& children);
   // Counts the game time since `began` as played; with a `list`, only for a step of that list.
-  void AddPlayedTime(float began, Episodes BattlePlayer::*list = nullptr);
+  void AddPlayedTime(double began, Episodes BattlePlayer::*list = nullptr);
 
  private:
   friend class Factory;

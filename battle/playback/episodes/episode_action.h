@@ -76,7 +76,7 @@ class EpisodeAction : public Episode {
   LoadingState loadState = LoadingState::Unloaded;
   EpisodePlayState playState = EpisodePlayState::Stop;
   bool isMain = false;
-  float playTime = 0;
+  double playTime = 0;
 
  private:
   void TakeTimeline(const Loader& loader);

@@ -27,7 +27,7 @@ class EpisodeLudus : public Episode {
   std::string res;
   scenix::Ref<scenix::Timeline> timeline;
   Episodes subAction;
-  float playTime = 0;
+  double playTime = 0;
 
  private:
   void TakeTimeline(const Loader& loader);

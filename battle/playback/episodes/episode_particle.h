@@ -21,7 +21,7 @@ class EpisodeParticle : public Episode {
   GenericObjectPool::Info instance;
   scenix::Ref<scenix::ParticleSystem> particle;  // on its root
   LoadingState state = LoadingState::Unloaded;
-  float playedTime = 0;
+  double playedTime = 0;
   float duration = 0;
   scenix::RoutineHandle checkDestroyRoutine;
 

@@ -36,7 +36,7 @@ class EpisodeRound : public EpisodeGroup {
   double GetDuration() override;  // of the longest child
   void Clear() override;
 
-  float playedTime = 0;
+  double playedTime = 0;
   double duration = 0;  // 0: not worked out yet
 
  protected:

@@ -41,8 +41,7 @@ void BattleOutsideScene::LoadSkill(const std::string& res, const LoadedCallback&
     _Loader = std::make_shared<AssetLoader_Loader>(res, "BattleOutsideScene");
   }
   resPath = res;
-  loadStartTime =
-      std::max(static_cast<float>(scenix::Time::SinceStartup()), std::numeric_limits<float>::min());
+  loadStartTime = std::max(scenix::Time::SinceStartup(), std::numeric_limits<double>::min());
   _Loader->Load([self = Ref(this), callback](const AssetLoader_Loader::Handle& loader) {
     if (self) self->TakeLoaded(*loader, callback);
   });

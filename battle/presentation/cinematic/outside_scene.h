@@ -38,7 +38,7 @@ class BattleOutsideScene : public scenix::Component {
   static inline scenix::Ref<BattleOutsideScene> instance;
 
   scenix::Ref<scenix::Camera> m_camera;
-  float loadStartTime = 0;  // real time; 0: no load is wanted
+  double loadStartTime = 0;  // real time; 0: no load is wanted
   scenix::Ref<scenix::SceneObject> targetObject;
   scenix::SharedRef<Base::AssetLoader_Loader> _Loader;
   std::string resPath;

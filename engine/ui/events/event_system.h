@@ -57,7 +57,7 @@ class UIEventSystem final : public Component {
   std::vector<RaycastResult> hits_;
   Ref<SceneObject> selected_;
   Ref<SceneObject> lastPressed_;
-  float lastPressTime_ = 0;
+  double lastPressTime_ = 0;
   int lastClickCount_ = 0;
 };
 

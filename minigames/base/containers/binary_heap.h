@@ -17,7 +17,7 @@ enum class BinaryHeapBuildMode { kNLog = 1, kN = 2 };  // one by one; all at onc
 // What a heap needs of an element: its score, and that it keeps the slot which it is told.
 template <class T>
 concept IBinaryHeapElement = requires(T element) {
-  { element.SortScore() } -> std::convertible_to<float>;
+  { element.SortScore() } -> std::convertible_to<double>;
   element.SetHeapIndex(1);
 };
 

@@ -42,8 +42,8 @@ class TimeItem : public IPoolable, public std::enable_shared_from_this<TimeItem>
   bool NeedRepeat() const;
   bool IsRecycled = false;
 
-  float SortScore() const noexcept { return mSortScore; }  // when it is due
-  void SetSortScore(float score) noexcept { mSortScore = score; }
+  double SortScore() const noexcept { return mSortScore; }  // when it is due
+  void SetSortScore(double score) noexcept { mSortScore = score; }
   int32_t HeapIndex() const noexcept { return mHeapIndex; }
   void SetHeapIndex(int32_t index) noexcept { mHeapIndex = index; }
   template <class Heap>
@@ -58,7 +58,7 @@ class TimeItem : public IPoolable, public std::enable_shared_from_this<TimeItem>
   float mDelayTime = 0;
   bool mIsEnable = true;
   int32_t mRepeatCount = 0;
-  float mSortScore = 0;
+  double mSortScore = 0;
   Action mCallback;
   int32_t mCallbackTick = 0;
   int32_t mHeapIndex = 0;
@@ -81,8 +81,8 @@ class Timer : public BehvSingleton<Timer> {
   void Post2Scale(const Item& item);
   void Post2Really(const Item& item);
 
-  float currentScaleTime() const noexcept { return scaled_.now; }
-  float currentUnScaleTime() const noexcept { return real_.now; }
+  double currentScaleTime() const noexcept { return scaled_.now; }
+  double currentUnScaleTime() const noexcept { return real_.now; }
 
   void StartMgr();  // reads the clocks
   void ResetMgr();  // drops what is waiting
@@ -95,7 +95,7 @@ class Timer : public BehvSingleton<Timer> {
  private:
   struct Clock {
     BinaryHeap<TimeItem> heap{128, BinaryHeapSortMode::kMin};
-    float now = -1;
+    double now = -1;
 
     void Post(const Item& item);
   };

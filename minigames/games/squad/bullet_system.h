@@ -33,7 +33,7 @@ class BulletSystem : public scenix::Component, private Vegetation::JobHandleMang
   struct Flight {
     scenix::Vector3 position{0};
     scenix::Vector3 velocity{0};
-    float recycleTime = 0;
+    double recycleTime = 0;
     CasualGame::lib_Pelvar::TulmG::TulmGame::Loan loan;
   };
 

@@ -133,7 +133,7 @@ void Debugger::Update() {
 }
 
 void Debugger::CountTaps() {
-  const float now = scenix::Time::UnscaledNow();
+  const double now = scenix::Time::UnscaledNow();
   if (now - lastTapTime_ > tapTimeWindow) taps_ = 0;
   const std::vector<Touch>& touches = Input::GetTouches();
   if (touches.size() != 1 || !Begins(touches[0]) || !IsInCorner(touches[0].position, cornerSize))

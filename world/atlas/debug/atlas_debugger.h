@@ -114,7 +114,7 @@ class DynamicAtlasDebugger : public scenix::Component {
   FormatWindow formats_;
 
   int taps_ = 0;
-  float lastTapTime_ = 0;
+  double lastTapTime_ = 0;
   scenix::Vector2 lastTapPosition_{0};
   float pinchDistance_ = -1;  // below 0: no pinch
 };

@@ -67,7 +67,7 @@ std::optional<JobHandle> MovementPass::Schedule(const JobHandle& after) {
             .stateMasks = arrays_.stateMasks.LendToJobs(),
             .indexer = arrays_.indexer.LendToJobs(),
             .resultQueue = arrays_.resultQueue.LendToJobs(),
-            .now = scenix::Time::PreciseNow(),
+            .now = scenix::Time::Now(),
             .deltaTime = scenix::Time::Delta(),
             .level = level};
   toReport_.Resize(count);
