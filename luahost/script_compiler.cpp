@@ -41,18 +41,8 @@ bool CompileByteCode(lua_State* state, const scenix::Bytes& chunk, const std::st
 
 }  // namespace
 
-ScriptCompiler::~ScriptCompiler() {
-  {
-    std::lock_guard lock(lock_);
-    stop_ = true;
-    jobs_.clear();
-  }
-  wake_.notify_all();
-  if (thread_.joinable()) thread_.join();
-}
-
 void ScriptCompiler::Start() {
-  thread_ = std::thread(&ScriptCompiler::Run, this);
+  thread_ = Base::WorkerThread([this](const std::stop_token& stop) { Run(stop); });
 }
 
 void ScriptCompiler::Queue(CompileInfo job) {
@@ -66,14 +56,14 @@ std::vector<ScriptCompiler::Finished> ScriptCompiler::TakeFinished() {
   return std::exchange(finished_, {});
 }
 
-void ScriptCompiler::Run() {
+void ScriptCompiler::Run(const std::stop_token& stop) {
   lua_State* const state = NewCompilingState();
   for (;;) {
     CompileInfo job;
     {
       std::unique_lock lock(lock_);
-      wake_.wait(lock, [this] { return stop_ || !jobs_.empty(); });
-      if (stop_) break;
+      wake_.wait(lock, stop, [this] { return !jobs_.empty(); });
+      if (stop.stop_requested()) break;
       job = std::move(jobs_.front());
       jobs_.pop_front();
     }

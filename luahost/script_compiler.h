@@ -5,10 +5,10 @@
 #include <deque>
 #include <mutex>
 #include <string>
-#include <thread>
 #include <utility>
 #include <vector>
 
+#include "core/runtime/worker_thread.h"
 #include "engine/base/bytes.h"
 
 struct lua_State;
@@ -22,12 +22,10 @@ struct CompileInfo {
 };
 
 // Compiles scripts to byte code on a thread of its own and writes them as packs into the pack
-// folder. What can't be compiled, such as protocol descriptions, is packed as it is.
+// folder. What can't be compiled, such as protocol descriptions, is packed as it is. Its end
+// finishes the pack at hand and drops the rest.
 class ScriptCompiler {
  public:
-  ScriptCompiler() = default;
-  ~ScriptCompiler();  // finishes the pack it is at, drops the rest
-
   void Start();
   void Queue(CompileInfo job);  // any thread; also before Start
   struct Finished {
@@ -38,16 +36,15 @@ class ScriptCompiler {
   std::vector<Finished> TakeFinished();
 
  private:
-  void Run();
+  void Run(const std::stop_token& stop);
   // Gives the checksum of the pack.
   static uint32_t Compile(lua_State* state, const CompileInfo& job);
 
   std::mutex lock_;
-  std::condition_variable wake_;
+  std::condition_variable_any wake_;
   std::deque<CompileInfo> jobs_;
   std::vector<Finished> finished_;
-  bool stop_ = false;
-  std::thread thread_;
+  Base::WorkerThread thread_;  // last: it uses all of it
 };
 
 }  // namespace Druv::Script

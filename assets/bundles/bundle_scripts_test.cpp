@@ -9,7 +9,7 @@
 #include "assets/bundles/asset_bundle_manager.h"
 #include "assets/bundles/event_recorder.h"
 #include "assets/bundles/test_game.h"
-#include "assets/download/background_thread.h"
+#include "core/runtime/worker_tasks.h"
 #include "engine/base/file.h"
 #include "engine/base/log_recorder.h"
 #include "engine/frame/frame_loop.h"
@@ -31,7 +31,7 @@ class BundleScripts : public testing::Test {
   }
   void TearDown() override {
     game_.Stop();
-    BackgroundThread::WaitForAll();  // they may be inside of a replacement
+    WorkerTasks::Wait();  // they may be inside of a replacement
   }
 
   void Run(const std::string& code) { lua_.Run(code, "test"); }

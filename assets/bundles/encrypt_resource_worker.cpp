@@ -11,12 +11,10 @@
 #include "core/crypto/crc32.h"
 #include "engine/asset/package_reader.h"
 #include "engine/base/file.h"
-#include "engine/base/guard.h"
 #include "engine/base/log.h"
 #include "engine/base/text.h"
 #include "engine/device/device.h"
 #include "engine/frame/time.h"
-#include "engine/lua/script_lock.h"
 #include "engine/object/register.h"
 
 namespace Druv::Base {
@@ -105,16 +103,11 @@ scenix::SharedRef<EncryptResourceWorker> EncryptResourceWorker::Start(int32_t bi
   scenix::SharedRef<EncryptResourceWorker> worker(new EncryptResourceWorker(bitX));
   StaticVariableCleanupManager::RegisterCleanupTarget(worker);
   Log::Info("EncryptResourceWorker:{0},{1}", bitX > 0, bitX);
-  worker->thread_ =
-      std::thread([self = worker.get()] { scenix::Guard([self] { self->ResourceLoad(); }); });
+  worker->thread_ = WorkerThread([self = worker.get()](std::stop_token) { self->ResourceLoad(); });
   return worker;
 }
 
 EncryptResourceWorker::EncryptResourceWorker(int32_t bitX) : m_intBitX(bitX) {}
-
-EncryptResourceWorker::~EncryptResourceWorker() {
-  Close();
-}
 
 void EncryptResourceWorker::RequestLoad(scenix::SharedRef<EncryptResourceLoader> request) {
   std::lock_guard lock(lock_);
@@ -123,14 +116,9 @@ void EncryptResourceWorker::RequestLoad(scenix::SharedRef<EncryptResourceLoader>
 }
 
 void EncryptResourceWorker::Close() {
-  {
-    std::lock_guard lock(lock_);
-    m_Abort = true;
-    m_QueueToLoad.clear();
-    wake_.notify_all();
-  }
-  const scenix::ScriptLock::Pause pause;  // what it reports may go to a script
-  if (thread_.joinable()) thread_.join();
+  thread_.End();
+  std::lock_guard lock(lock_);
+  m_QueueToLoad.clear();
 }
 
 EncryptResourceWorker::DecryptorHandler EncryptResourceWorker::GetDecryptor() {
@@ -150,12 +138,13 @@ void EncryptResourceWorker::CleanupStaticVariables() {
 }
 
 void EncryptResourceWorker::ResourceLoad() {
+  const std::stop_token stop = WorkerThread::ThisStop();
   for (;;) {
     scenix::SharedRef<EncryptResourceLoader> request;
     {
       std::unique_lock lock(lock_);
-      wake_.wait(lock, [this] { return m_Abort || !m_QueueToLoad.empty(); });
-      if (m_Abort) return;
+      wake_.wait(lock, stop, [this] { return !m_QueueToLoad.empty(); });
+      if (stop.stop_requested()) return;
       request = std::move(m_QueueToLoad.front());
       m_QueueToLoad.pop_front();
     }

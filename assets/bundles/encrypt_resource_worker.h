@@ -7,9 +7,9 @@
 #include <mutex>
 #include <optional>
 #include <string>
-#include <thread>
 
 #include "core/runtime/static_cleanup.h"
+#include "core/runtime/worker_thread.h"
 #include "engine/base/bytes.h"
 #include "engine/base/delegate.h"
 
@@ -56,7 +56,6 @@ class EncryptResourceWorker : public IStaticCleanup {
 
   // `bitX`: which bytes of shipped bundles are inverted, 0 for none.
   static scenix::SharedRef<EncryptResourceWorker> Start(int32_t bitX);
-  ~EncryptResourceWorker() override;
 
   void RequestLoad(scenix::SharedRef<EncryptResourceLoader> request);  // any thread
   void Close();  // requests that still wait are dropped
@@ -81,10 +80,9 @@ class EncryptResourceWorker : public IStaticCleanup {
   static const bool kSteps;
   const int32_t m_intBitX;
   std::mutex lock_;
-  std::condition_variable wake_;
+  std::condition_variable_any wake_;
   std::deque<scenix::SharedRef<EncryptResourceLoader>> m_QueueToLoad;
-  bool m_Abort = false;
-  std::thread thread_;
+  WorkerThread thread_;  // last: it uses all of it
 };
 
 }  // namespace Druv::Base

@@ -11,7 +11,6 @@
 #include "core/config/ab_path_key.h"
 #include "core/config/res_key.h"
 #include "engine/base/file.h"
-#include "engine/base/guard.h"
 #include "engine/base/text.h"
 #include "engine/device/device.h"
 #include "engine/device/java_world.h"
@@ -73,15 +72,15 @@ Worker::StreamingAssetCopyWorker(int32_t bitX, int32_t threadCount)
   Common::ABPathKey::Instance();  // its first use belongs to this thread
   SetUpPlatform();
   for (int32_t i = 0; i < std::clamp(threadCount, 1, kMostThreads); ++i) {
-    m_WorkerThreads.emplace_back([this, i] {
-      scenix::Guard([&] { CopyWorkerThread(Format("StreamingAssetCopyWorker-{0}", i)); });
+    m_WorkerThreads.emplace_back([this, i](std::stop_token) {
+      CopyWorkerThread(Format("StreamingAssetCopyWorker-{0}", i));
     });
   }
   CLogger::Log(kWorkerTag + Format("已启动 {0} 个工作线程", m_WorkerThreads.size()));
 }
 
 Worker::~StreamingAssetCopyWorker() {
-  if (!m_WorkerThreads.empty()) Close();
+  EndThreads();
 }
 
 void Worker::SetUpPlatform() try {
@@ -154,15 +153,16 @@ void Worker::ResetStatistics() {
 }
 
 void Worker::Close() {
-  {
-    std::lock_guard lock(queueLock_);
-    m_Abort = true;
-    m_QueueToCopy.clear();
-  }
-  queueChanged_.notify_all();
-  m_WorkerThreads.clear();  // joins
+  EndThreads();
   CloseManager();
   CLogger::Log(kWorkerTag + "已关闭，所有工作线程已停止");
+}
+
+void Worker::EndThreads() noexcept {
+  for (auto& thread : m_WorkerThreads) thread.RequestStop();
+  for (auto& thread : m_WorkerThreads) thread.Join();
+  std::lock_guard lock(queueLock_);
+  m_QueueToCopy.clear();
 }
 
 void Worker::CopyWorkerThread(const std::string& name) {
@@ -176,8 +176,9 @@ void Worker::CopyWorkerThread(const std::string& name) {
 
 Worker::Task Worker::TakeTask() {
   std::unique_lock lock(queueLock_);
-  queueChanged_.wait(lock, [&] { return m_Abort || !m_QueueToCopy.empty(); });
-  if (m_Abort) return nullptr;
+  const std::stop_token stop = Base::WorkerThread::ThisStop();
+  queueChanged_.wait(lock, stop, [&] { return !m_QueueToCopy.empty(); });
+  if (stop.stop_requested()) return nullptr;
   Task task = std::move(m_QueueToCopy.front());
   m_QueueToCopy.pop_front();
   ++beingCopied_;

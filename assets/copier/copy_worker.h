@@ -9,10 +9,10 @@
 #include <optional>
 #include <set>
 #include <string>
-#include <thread>
 #include <vector>
 
 #include "assets/copier/install_time_packs.h"
+#include "core/runtime/worker_thread.h"
 #include "engine/asset/package_reader.h"
 #include "engine/base/bytes.h"
 #include "engine/base/error.h"
@@ -50,7 +50,7 @@ class StreamingAssetCopyWorker : public InstallTimePacks {
 
   // `bitX`: the bytes at its multiples were inverted; 0: none. 1 to 8 threads.
   StreamingAssetCopyWorker(int32_t bitX, int32_t threadCount);
-  ~StreamingAssetCopyWorker() override;
+  ~StreamingAssetCopyWorker() override;  // ends the threads as Close does
 
   void RequestCopy(const Task& task);
   int32_t GetQueueCount() const;  // of tasks that no thread has taken yet
@@ -66,6 +66,7 @@ class StreamingAssetCopyWorker : public InstallTimePacks {
 
  private:
   void SetUpPlatform();
+  void EndThreads() noexcept;
   void CopyWorkerThread(const std::string& name);
   Task TakeTask();
   void Process(const Task& task);
@@ -83,11 +84,10 @@ class StreamingAssetCopyWorker : public InstallTimePacks {
   std::string assetBundleInstallTimePackPath;
   std::optional<scenix::SplitPackage> installTimePack_;
 
-  mutable std::mutex queueLock_;  // guards the next three
+  mutable std::mutex queueLock_;  // guards these two
   std::deque<Task> m_QueueToCopy;
   int32_t beingCopied_ = 0;
-  bool m_Abort = false;
-  std::condition_variable queueChanged_;
+  std::condition_variable_any queueChanged_;
 
   mutable std::mutex m_StatsLock;  // guards the next four
   int32_t m_TotalTasks = 0;
@@ -95,7 +95,7 @@ class StreamingAssetCopyWorker : public InstallTimePacks {
   int32_t m_FailedTasks = 0;
   std::set<std::string> m_FailedTaskNames;
 
-  std::vector<std::jthread> m_WorkerThreads;
+  std::vector<Base::WorkerThread> m_WorkerThreads;  // last: they use all of it
 };
 
 }  // namespace Druv::Caching

@@ -11,9 +11,9 @@
 #include <unordered_map>
 #include <vector>
 
-#include "assets/download/background_thread.h"
 #include "assets/download/checksum_pass.h"
 #include "core/logging/trace_log.h"
+#include "core/runtime/worker_tasks.h"
 #include "engine/base/file.h"
 #include "engine/base/shared_slot.h"
 #include "engine/base/text.h"
@@ -111,6 +111,14 @@ std::stop_token Begin(std::stop_source& source, void (*end)()) {
   return source.get_token();
 }
 
+// A pass of its own thread, which also ends with the thread.
+void RunPass(std::stop_source source, std::function<void()> pass) {
+  WorkerTasks::Run([source = std::move(source), pass = std::move(pass)](std::stop_token stop) {
+    const std::stop_callback end(stop, [own = source]() mutable { own.request_stop(); });
+    pass();
+  });
+}
+
 void SaveWhenDirty(const std::stop_token& stop) {
   std::mutex mutex;
   std::condition_variable_any never;
@@ -170,8 +178,7 @@ void BgDownloadFileMgr::CheckSum() {
   const auto pass = MakePass(state);
   pass->saveWhileRunning = true;
   pass->stop = Begin(state->checkSum, &StopCheckSumThread);
-  BackgroundThread::Start([pass] { ThreadCheckSum(pass); },
-                          [source = state->checkSum]() mutable { source.request_stop(); });
+  RunPass(state->checkSum, [pass] { ThreadCheckSum(pass); });
 }
 
 void BgDownloadFileMgr::ThreadCheckSum(const scenix::SharedRef<ChecksumPass>& pass) {
@@ -195,8 +202,7 @@ void BgDownloadFileMgr::PreABCheckSum(const std::string& names) {
   pass->prefix = ".PreABCheck";
   pass->onFailure = pass->onEnd = [state] { state->preABChecked = true; };
   pass->stop = Begin(state->preCheck, &StopPreCheckThread);
-  BackgroundThread::Start([pass, names] { ThreadPreABCheckSum(pass, names); },
-                          [source = state->preCheck]() mutable { source.request_stop(); });
+  RunPass(state->preCheck, [pass, names] { ThreadPreABCheckSum(pass, names); });
 }
 
 void BgDownloadFileMgr::ThreadPreABCheckSum(const scenix::SharedRef<ChecksumPass>& pass,

@@ -12,10 +12,10 @@
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>
 
-#include "assets/download/background_thread.h"
 #include "assets/download/checksum_pass.h"
 #include "assets/download/fs_mgr.h"
 #include "assets/download/test_catalog.h"
+#include "core/runtime/worker_tasks.h"
 #include "engine/base/log_recorder.h"
 #include "engine/base/test_folder.h"
 #include "engine/device/device.h"
@@ -32,7 +32,7 @@ class DownloadCache : public testing::Test {
   DownloadCache() { scenix::Device::SetFolders(folder_ / "data", folder_ / "package"); }
   ~DownloadCache() override {
     BgDownloadFileMgr::DisposeBgDownloadFile();
-    BackgroundThread::WaitForAll();
+    WorkerTasks::Wait();
     StaticVariableCleanupManager::CleanupAll();
     scenix::FrameLoop::Reset();
     BundleCatalog::Install(nullptr);
@@ -133,7 +133,7 @@ TEST_F(DownloadCache, APassOfAStartThatIsOverSaysNothingInTheNext) {
 
 TEST_F(DownloadCache, ThePreCheckTellsWhenItIsOver) {
   BgDownloadFileMgr::PreABCheckSum("|");
-  BackgroundThread::WaitForAll();
+  WorkerTasks::Wait();
   EXPECT_FALSE(BgDownloadFileMgr::GetPreABChecked());
   catalog_->remote->SetContent("a", "content");
   catalog_->remote->SetContent("b", "content");
@@ -141,7 +141,7 @@ TEST_F(DownloadCache, ThePreCheckTellsWhenItIsOver) {
   scenix::WriteFileAtomic(PathOf("b"), std::string_view("content"));
   BgDownloadFileMgr::PreABCheckSum("a||absent");
   EXPECT_THAT(WaitForResult(), HasSubstr("ThreadCheckSum.PreABCheck Del:0 deal:1"));
-  BackgroundThread::WaitForAll();  // it reports just before its end
+  WorkerTasks::Wait();  // it reports just before its end
   EXPECT_TRUE(BgDownloadFileMgr::GetPreABChecked());
   EXPECT_TRUE(catalog_->IsLocalFile("a"));
   EXPECT_FALSE(catalog_->IsLocalFile("b"));

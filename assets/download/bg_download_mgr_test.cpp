@@ -16,11 +16,11 @@
 #include <sys/fsuid.h>
 #include <sys/resource.h>
 
-#include "assets/download/background_thread.h"
 #include "assets/download/fs_mgr.h"
 #include "assets/download/http_download.h"
 #include "assets/download/test_catalog.h"
 #include "assets/download/test_nginx.h"
+#include "core/runtime/worker_tasks.h"
 #include "engine/base/log_recorder.h"
 #include "engine/base/test_folder.h"
 #include "engine/base/text.h"
@@ -62,7 +62,7 @@ class BgDownloadMgrTest : public testing::Test {
     Manager().UnRegisterDownloadErrorHandler(onError_);
     Manager().UnRegisterDownloadCancleHandler(onCancel_);
     StaticVariableCleanupManager::CleanupAll();
-    BackgroundThread::WaitForAll();
+    WorkerTasks::Wait();
     scenix::FrameLoop::Reset();
     BundleCatalog::Install(nullptr);
   }
@@ -375,7 +375,7 @@ TEST_F(BgDownloadMgrTest, ARestartForgetsTheDownloads) {
   Manager().Request("ui/menu");
   while (server_.GetRequests().empty()) std::this_thread::yield();
   StaticVariableCleanupManager::CleanupAll();
-  BackgroundThread::WaitForAll();
+  WorkerTasks::Wait();
   EXPECT_EQ(BgDownloadFileMgr::GetRootPath(), "");
   EXPECT_EQ(Fetch("ui/menu"), "finish ui/menu");
 }

@@ -14,9 +14,9 @@
 #include <gtest/gtest.h>
 #include <unistd.h>
 
-#include "assets/download/background_thread.h"
 #include "assets/download/http_request.h"
 #include "assets/download/http_socket.h"
+#include "core/runtime/worker_tasks.h"
 #include "engine/lua/lua_env.h"
 #include "engine/web/authorities.h"
 #include "engine/web/test_server.h"
@@ -76,7 +76,7 @@ class HttpDownloadModes : public testing::TestWithParam<bool> {
  protected:
   ~HttpDownloadModes() override {
     queue_.Dispose();
-    BackgroundThread::WaitForAll();
+    WorkerTasks::Wait();
   }
   HttpDownload queue_{GetParam()};
 };
@@ -201,7 +201,7 @@ TEST_P(HttpDownloadModes, StoppingBreaksOffASilentTransferAndEndsTheThreads) {
   recorder->WaitForBody();
   queue_.Dispose();
   EXPECT_EQ(recorder->Wait().code, -8);
-  BackgroundThread::WaitForAll();
+  WorkerTasks::Wait();
 }
 
 INSTANTIATE_TEST_SUITE_P(, HttpDownloadModes, testing::Bool(),
@@ -241,7 +241,7 @@ TEST(HttpRequest, SendsTheHeadByteForByte) {
   HttpDownload queue(false);
   EXPECT_EQ(Download(queue, server.Url("/a b\r\nX: y?v=1#top"), 1, 1).body, "b");
   queue.Dispose();
-  BackgroundThread::WaitForAll();
+  WorkerTasks::Wait();
   const std::string url = server.Url("/a%20b%0D%0AX:%20y?v=1");
   EXPECT_EQ(server.GetRequests().at(0).head,
             "GET /a%20b%0D%0AX:%20y?v=1 HTTP/1.1\r\n"
@@ -271,7 +271,7 @@ TEST(HttpRequest, ScriptsReplaceWhatIsSent) {
   HttpDownload queue(false);
   EXPECT_EQ(Download(queue, server.Url("/file")).body, "abc");
   queue.Dispose();
-  BackgroundThread::WaitForAll();
+  WorkerTasks::Wait();
   EXPECT_EQ(server.GetRequests().at(0).head, "GET /file HTTP/1.1\r\nTask: 1\r\n\r\n");
 }
 
@@ -302,7 +302,7 @@ TEST(HttpsSocket, TakesOnlyACertificateForTheHost) {
   EXPECT_EQ(server.GetRequests().at(0).serverName, "localhost");
   EXPECT_THAT(Download(queue, server.Url("/")).text, HasSubstr("certificate verify failed"));
   queue.Dispose();
-  BackgroundThread::WaitForAll();
+  WorkerTasks::Wait();
 }
 
 TEST(HttpSocket, ReusesAConnectionOnlyAfterAWholeAnswer) {
@@ -313,7 +313,7 @@ TEST(HttpSocket, ReusesAConnectionOnlyAfterAWholeAnswer) {
   HttpDownload queue(false);
   for (const char* path : {"/1", "/2", "/bad", "/3", "/4"}) Download(queue, server.Url(path));
   queue.Dispose();
-  BackgroundThread::WaitForAll();
+  WorkerTasks::Wait();
   HttpSocket::ClearAllAvaliableSocket();
   HttpDownload::isHttpRepeatUse = false;
   std::vector<int> connections;

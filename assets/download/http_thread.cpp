@@ -5,9 +5,9 @@
 
 #include <fmt/core.h>
 
-#include "assets/download/background_thread.h"
 #include "assets/download/http_download.h"
 #include "assets/download/http_request.h"
+#include "core/runtime/worker_tasks.h"
 #include "engine/base/guard.h"
 #include "engine/base/log.h"
 #include "engine/object/register.h"
@@ -17,18 +17,21 @@ namespace Druv::Base {
 void HttpThread::Start(scenix::SharedRef<HttpDownload> mgr) {
   m_running = m_threadNum;
   for (int i = 0; i < m_threadNum; ++i) {
-    BackgroundThread::Start(
-        [self = shared_from_this(), mgr] {
-          scenix::Guard([&] { self->Run(mgr); });
-          --self->m_running;
-        },
-        [self = shared_from_this()] { self->Stop(); });
+    WorkerTasks::Run([self = shared_from_this(), mgr](std::stop_token stop) {
+      const std::stop_callback end(stop, [&] { self->End(); });
+      scenix::Guard([&] { self->Run(mgr); });
+      --self->m_running;
+    });
   }
 }
 
 void HttpThread::Stop() {
+  End();
+}
+
+void HttpThread::End() noexcept {
   m_poller.Stop();
-  SetEvent();
+  m_autoResetEvent.Set();
 }
 
 bool HttpThread::IsRunning() const {

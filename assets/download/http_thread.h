@@ -51,6 +51,7 @@ class HttpThread : public IHttpThread, public std::enable_shared_from_this<HttpT
 
   using TaskPtr = scenix::SharedRef<Task>;
 
+  void End() noexcept;
   void Carry(const TaskPtr& task);
   void Do(const TaskPtr& task);
   Outcome Transfer(class HttpRequest& request, const TaskPtr& task, Buffers& buffers);

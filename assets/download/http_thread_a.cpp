@@ -2,8 +2,8 @@
 
 #include <algorithm>
 
-#include "assets/download/background_thread.h"
 #include "assets/download/http_download.h"
+#include "core/runtime/worker_tasks.h"
 #include "engine/base/guard.h"
 #include "engine/object/register.h"
 
@@ -21,17 +21,20 @@ bool HttpThreadA::Slot::TakeTask(HttpDownload& mgr) {
 
 void HttpThreadA::Start(scenix::SharedRef<HttpDownload> mgr) {
   m_isRunning = true;
-  BackgroundThread::Start(
-      [self = shared_from_this(), mgr] {
-        scenix::Guard([&] { self->Run(mgr); });
-        self->m_isRunning = false;
-      },
-      [self = shared_from_this()] { self->Stop(); });
+  WorkerTasks::Run([self = shared_from_this(), mgr](std::stop_token stop) {
+    const std::stop_callback end(stop, [&] { self->End(); });
+    scenix::Guard([&] { self->Run(mgr); });
+    self->m_isRunning = false;
+  });
 }
 
 void HttpThreadA::Stop() {
+  End();
+}
+
+void HttpThreadA::End() noexcept {
   m_poller.Stop();
-  SetEvent();
+  m_autoResetEvent.Set(kNewTask);
 }
 
 bool HttpThreadA::IsStoped() const {

@@ -32,6 +32,8 @@ class HttpThreadA : public IHttpThread, public std::enable_shared_from_this<Http
     bool TakeTask(HttpDownload& mgr);
   };
 
+  void End() noexcept;
+
   std::array<Slot, m_nAsyncNum> m_slots;
   Signals m_autoResetEvent{1};
   std::atomic<bool> m_isRunning = false;

@@ -10,16 +10,6 @@
 
 namespace Druv::Base {
 
-SocketPoller::~SocketPoller() {
-  Stop();
-  {
-    std::lock_guard lock(mutex_);
-    isEnding_ = true;
-  }
-  added_.Raise();
-  if (thread_.joinable()) thread_.join();
-}
-
 bool SocketPoller::Wait(SocketWait wait, int seconds) {
   const scenix::Waited waited = scenix::WaitFor(wait, stopped_, std::chrono::seconds(seconds));
   if (waited == scenix::Waited::Stopped) throw scenix::Error("the download was stopped");
@@ -27,10 +17,14 @@ bool SocketPoller::Wait(SocketWait wait, int seconds) {
 }
 
 void SocketPoller::When(SocketWait wait, int seconds, Continuation next) {
+  WorkerThread last;  // past its last step; joined outside of the lock
   {
     std::lock_guard lock(mutex_);
     arrived_.push_back({wait, Clock::now() + std::chrono::seconds(seconds), std::move(next)});
-    if (!thread_.joinable()) thread_ = std::thread(&SocketPoller::Run, this);
+    if (!std::exchange(isPolling_, true)) {
+      last =
+          std::exchange(thread_, WorkerThread([this](const std::stop_token& stop) { Run(stop); }));
+    }
   }
   added_.Raise();
 }
@@ -41,14 +35,16 @@ void SocketPoller::Stop() noexcept {
   added_.Raise();
 }
 
-void SocketPoller::Run() {
+void SocketPoller::Run(const std::stop_token& stop) {
+  const std::stop_callback end(stop, [this] { Stop(); });
   std::vector<Pending> pending;
   for (;;) {
     {
       std::lock_guard lock(mutex_);
       std::move(arrived_.begin(), arrived_.end(), std::back_inserter(pending));
       arrived_.clear();
-      if (isEnding_ && pending.empty()) return;
+      isPolling_ = !pending.empty() || !stop.stop_requested();
+      if (!isPolling_) return;
     }
     PollOnce(pending);
   }

@@ -4,9 +4,9 @@
 #include <chrono>
 #include <functional>
 #include <mutex>
-#include <thread>
 #include <vector>
 
+#include "core/runtime/worker_thread.h"
 #include "engine/web/socket_wait.h"
 
 namespace Druv::Base {
@@ -17,9 +17,6 @@ using scenix::SocketWait;
 class SocketPoller {
  public:
   using Continuation = std::function<void(bool inTime)>;
-
-  SocketPoller() = default;
-  ~SocketPoller();
 
   // Blocks until `wait` is over. False when that took longer than `seconds`. Throws Error once the
   // poller is stopped.
@@ -41,7 +38,7 @@ class SocketPoller {
     Continuation next;
   };
 
-  void Run();
+  void Run(const std::stop_token& stop);
   void PollOnce(std::vector<Pending>& pending);
 
   std::atomic<bool> isStopped_ = false;
@@ -49,8 +46,8 @@ class SocketPoller {
   scenix::WakeUp added_;
   std::mutex mutex_;
   std::vector<Pending> arrived_;  // guarded by mutex_
-  std::thread thread_;            // guarded by mutex_; started by the first When
-  bool isEnding_ = false;         // guarded by mutex_
+  bool isPolling_ = false;        // guarded by mutex_
+  WorkerThread thread_;           // guarded by mutex_; last: it uses all of it
 };
 
 }  // namespace Druv::Base

@@ -8,8 +8,8 @@
 #include "assets/bundles/asset_bundle_manager.h"
 #include "assets/bundles/event_recorder.h"
 #include "assets/bundles/test_game.h"
-#include "assets/download/background_thread.h"
 #include "assets/selection/old_res_version_manager.h"
+#include "core/runtime/worker_tasks.h"
 #include "engine/base/error.h"
 #include "engine/base/file.h"
 #include "engine/base/log_recorder.h"
@@ -73,7 +73,7 @@ TEST(ListSaving, AListThatIsEmptiedMeanwhileIsNotSaved) {
   Old::SaveHashFileTxtByThread(path, {}, false, 1, "", false, "", complete, nullptr);
   AssetBundleManager::OnDestroyAction();
   AssetBundleManager::ForgetLists();
-  BackgroundThread::WaitForAll();
+  WorkerTasks::Wait();
   scenix::FrameLoop::Step(0);
   const auto saved = scenix::TryReadText(path);
   EXPECT_TRUE(!saved || hashCheck::Parse(*saved, "", "")->Count() == 5000);

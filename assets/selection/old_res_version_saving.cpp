@@ -12,15 +12,14 @@
 #include <utility>
 
 #include "assets/bundles/asset_bundle_manager.h"
-#include "assets/download/background_thread.h"
 #include "assets/download/bg_download_file_mgr.h"
 #include "assets/selection/old_res_version_manager.h"
+#include "core/runtime/worker_tasks.h"
 #include "engine/base/error.h"
 #include "engine/base/file.h"
 #include "engine/base/format.h"
 #include "engine/base/log.h"
 #include "engine/device/preferences.h"
-#include "engine/frame/dispatcher.h"
 #include "engine/object/register.h"
 
 namespace Druv::Base {
@@ -170,15 +169,15 @@ void M::SaveHashFileTxtByThread(const std::string& hashFileSavePath, const Entri
     param->completeAction(param);
     if (param->completeForLuaAction) param->completeForLuaAction();
   };
-  const auto save = [param, complete] {
+  const auto save = [param](std::stop_token stop) {
+    const std::stop_callback ended(stop, [&] { param->sources->isEnded = true; });
     try {
       SaveHashFileTxtOnThread(param);
     } catch (const std::exception& error) {
       Log::Error("can't save the list {0}: {1}", param->savePath, error.what());
     }
-    scenix::Dispatcher::Post(complete);
   };
-  BackgroundThread::Start(save, [sources] { sources->isEnded = true; });
+  WorkerTasks::Run(save, complete);
 }
 
 void M::SaveHashFileTxtOnThread(const scenix::SharedRef<SaveHashFileParam>& param) {

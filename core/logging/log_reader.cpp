@@ -11,13 +11,13 @@
 #include "engine/base/gzip.h"
 #include "engine/base/text.h"
 #include "engine/frame/dispatcher.h"
-#include "engine/lua/script_lock.h"
 
 namespace Druv::Base {
 
 void LogReader::ReadFile(const std::string& filePath, const Callback& callback,
                          bool shouldCompressZip) {
   if (!callback || filePath.empty()) return;
+  WorkerThread last;  // past its last step; joined outside of the lock
   std::lock_guard lock(readInfoSetLock_);
   if (bDestroyLog_) return;
   for (const Request& waiting : readingFileSet_) {
@@ -28,10 +28,8 @@ void LogReader::ReadFile(const std::string& filePath, const Callback& callback,
   info->shouldCompressZip = shouldCompressZip;
   info->callback = callback;
   readingFileSet_.push_back(std::move(info));
-  if (reading_) return;
-  if (readThread_.joinable()) readThread_.join();  // it is past its last step
-  readThread_ = std::thread([this] { scenix::Guard([&] { ThreadReadingFile(); }); });
-  reading_ = true;
+  if (std::exchange(reading_, true)) return;
+  last = std::exchange(readThread_, WorkerThread([this](std::stop_token) { ThreadReadingFile(); }));
 }
 
 void LogReader::ThreadReadingFile() {
@@ -39,7 +37,7 @@ void LogReader::ThreadReadingFile() {
     Request info;
     {
       std::lock_guard lock(readInfoSetLock_);
-      if (bDestroyLog_ || readingFileSet_.empty()) {
+      if (WorkerThread::ThisStop().stop_requested() || readingFileSet_.empty()) {
         reading_ = false;
         return;
       }
@@ -86,15 +84,11 @@ void LogReader::MainThreadReadCallBack(const std::vector<Request>& delivered) {
 }
 
 void LogReader::Destroy() {
-  std::thread ending;
-  {
-    std::lock_guard lock(readInfoSetLock_);
-    bDestroyLog_ = true;
-    readingFileSet_.clear();
-    ending.swap(readThread_);
-  }
-  const scenix::ScriptLock::Pause pause;  // the thread may be waiting to run a replaced step
-  if (ending.joinable()) ending.join();
+  WorkerThread ending;
+  std::lock_guard lock(readInfoSetLock_);
+  bDestroyLog_ = true;
+  readingFileSet_.clear();
+  ending = std::move(readThread_);
 }
 
 void LogReader::Restart() {

@@ -4,10 +4,10 @@
 #include <memory>
 #include <mutex>
 #include <string>
-#include <thread>
 #include <vector>
 
 #include "core/logging/log_debug.h"
+#include "core/runtime/worker_thread.h"
 
 namespace Druv::Base {
 
@@ -18,7 +18,7 @@ class LogReader {
   using Callback = LogDebug::FileInfo::Callback;
 
   LogReader() = default;
-  virtual ~LogReader() { Destroy(); }
+  virtual ~LogReader() = default;
 
   // Any thread. The same request twice while it waits is one request.
   void ReadFile(const std::string& filePath, const Callback& callback, bool shouldCompressZip);
@@ -44,13 +44,13 @@ class LogReader {
   static void MainThreadReadCallBack(const std::vector<Request>& delivered);
   static void Read(LogDebug::FileInfo& info);
 
-  std::mutex readInfoSetLock_;  // guards these four
+  scenix::SharedRef<Finished> finished_ = std::make_shared<Finished>();
+
+  std::mutex readInfoSetLock_;  // guards these
   std::deque<Request> readingFileSet_;
-  std::thread readThread_;
   bool reading_ = false;
   bool bDestroyLog_ = false;
-
-  scenix::SharedRef<Finished> finished_ = std::make_shared<Finished>();
+  WorkerThread readThread_;
 };
 
 }  // namespace Druv::Base

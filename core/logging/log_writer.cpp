@@ -9,9 +9,6 @@
 #include <string_view>
 #include <utility>
 
-#include "engine/base/guard.h"
-#include "engine/lua/script_lock.h"
-
 namespace Druv::Base {
 
 namespace {
@@ -38,18 +35,15 @@ void LogWriter::PushLog(std::string_view logString, std::string_view stackTrace,
   std::lock_guard lock(logSetLock_);
   if (bDestroyLog_ || logSet_.size() >= limit) return;
   logSet_.push_back(std::move(info));
-  if (!writeThread_.joinable()) {
-    writeThread_ = std::thread([this] { scenix::Guard([&] { ThreadWriteFile(); }); });
-  }
+  if (!writeThread_) writeThread_ = WorkerThread([this](std::stop_token) { ThreadWriteFile(); });
 }
 
 void LogWriter::ThreadWriteFile() {
   Batch logWritingSet;
   for (;;) {
-    bool last;
+    const bool last = WorkerThread::ThisStop().stop_requested();
     {
       std::lock_guard lock(logSetLock_);
-      last = bDestroyLog_;
       logWritingSet.swap(logSet_);
     }
     WriteFile(logWritingSet);
@@ -84,20 +78,20 @@ bool LogWriter::OpenFile() {
 bool LogWriter::RestUntilDestroyed() {
   const std::chrono::milliseconds interval(
       std::max(LogDebug::Instance()->GetCheckLogIntervalTime(), 1));
+  const std::stop_token stop = WorkerThread::ThisStop();
   std::unique_lock lock(logSetLock_);
-  return destroyed_.wait_for(lock, interval, [this] { return bDestroyLog_; });
+  rest_.wait_for(lock, stop, interval, [] { return false; });
+  return stop.stop_requested();
 }
 
 void LogWriter::Destroy() {
-  std::thread ending;
+  WorkerThread ending;
   {
     std::lock_guard lock(logSetLock_);
     bDestroyLog_ = true;
-    ending.swap(writeThread_);
+    ending = std::move(writeThread_);
   }
-  destroyed_.notify_all();
-  const scenix::ScriptLock::Pause pause;  // the thread may be waiting to run a replaced step
-  if (ending.joinable()) ending.join();
+  ending.End();
   file_.Close();
 }
 

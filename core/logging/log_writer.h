@@ -5,11 +5,11 @@
 #include <optional>
 #include <string>
 #include <string_view>
-#include <thread>
 #include <vector>
 
 #include "core/logging/log_debug.h"
 #include "core/logging/log_file.h"
+#include "core/runtime/worker_thread.h"
 
 namespace Druv::Base {
 
@@ -21,7 +21,7 @@ namespace Druv::Base {
 class LogWriter {
  public:
   LogWriter() = default;
-  virtual ~LogWriter() { Destroy(); }
+  virtual ~LogWriter() = default;
 
   void PushLog(std::string_view logString, std::string_view stackTrace, scenix::LogLevel type);
 
@@ -42,13 +42,12 @@ class LogWriter {
   // Sleeps for the interval; true when woken because of the end.
   bool RestUntilDestroyed();
 
-  std::mutex logSetLock_;  // guards these four
-  std::condition_variable destroyed_;
+  std::mutex logSetLock_;  // guards these
+  std::condition_variable_any rest_;
   Batch logSet_;
-  std::thread writeThread_;
   bool bDestroyLog_ = false;
-
   LogFile file_;  // of the thread, but for its path
+  WorkerThread writeThread_;
 };
 
 }  // namespace Druv::Base

@@ -1,12 +1,10 @@
 #include "core/runtime/smart_thread_pool.h"
 
-#include <atomic>
 #include <condition_variable>
 #include <deque>
 #include <exception>
 #include <mutex>
 #include <optional>
-#include <set>
 #include <utility>
 
 #include <fmt/core.h>
@@ -15,7 +13,6 @@
 #include "engine/base/log.h"
 #include "engine/lua/lua_env.h"
 #include "engine/lua/lua_threads.h"
-#include "engine/lua/script_lock.h"
 #include "engine/object/register.h"
 
 namespace Druv::Common {
@@ -23,14 +20,12 @@ namespace Druv::Common {
 // What the workers share. m_JobSyncRoot guards all of it.
 struct SmartThreadPool::Jobs {
   std::mutex m_JobSyncRoot;
-  std::condition_variable changed;
+  std::condition_variable_any changed;
   std::deque<scenix::SharedRef<JobWorker>> m_JobQueue;
   ClassPool<JobWorker> m_JobWorkerPool{&Reset, &Reset};
   bool m_Abort = false;
-  std::set<std::thread::id> endedWorkers;
   SyncRoot syncRoot;
   scenix::SharedRef<SmartThreadPool> owner;  // while jobs wait for its workers
-  std::atomic<bool> isAwaitedByJob = false;
 
   static inline thread_local const Jobs* ofThisThread = nullptr;
 
@@ -53,16 +48,14 @@ struct SmartThreadPool::Jobs {
         scenix::Log::Exception(error);
       }
     }
-    std::lock_guard lock(m_JobSyncRoot);
-    endedWorkers.insert(std::this_thread::get_id());
-    changed.notify_all();
   }
 
   // Nothing once the pool is to end.
   std::optional<Turn> WaitForJob() {
     std::unique_lock lock(m_JobSyncRoot);
-    changed.wait(lock, [&] { return m_Abort || !m_JobQueue.empty(); });
-    if (m_Abort) return std::nullopt;
+    const std::stop_token stop = Base::WorkerThread::ThisStop();
+    changed.wait(lock, stop, [&] { return m_Abort || !m_JobQueue.empty(); });
+    if (m_Abort || stop.stop_requested()) return std::nullopt;
     const scenix::SharedRef<JobWorker> record = std::move(m_JobQueue.front());
     m_JobQueue.pop_front();
     Turn next{owner, *record};
@@ -72,28 +65,18 @@ struct SmartThreadPool::Jobs {
   }
 };
 
-SmartThreadPool::SmartThreadPool() : jobs_(std::make_shared<Jobs>()) {}
-
-// The object counts as made before the first thread, so that its destructor ends the threads that
-// are there when a further one can't be started.
-SmartThreadPool::SmartThreadPool(int threadCount) : SmartThreadPool() {
+SmartThreadPool::SmartThreadPool(int threadCount) : jobs_(std::make_shared<Jobs>()) {
   constexpr int kMostThreads = 256;
   if (threadCount < 0 || threadCount > kMostThreads) {
     throw scenix::Error(fmt::format("a thread pool can't have {} threads", threadCount));
   }
-  for (int i = 0; i < threadCount; ++i) m_Threads.emplace_back([jobs = jobs_] { jobs->Run(); });
+  for (int i = 0; i < threadCount; ++i) {
+    m_Threads.emplace_back([jobs = jobs_](std::stop_token) { jobs->Run(); });
+  }
 }
 
 SmartThreadPool::~SmartThreadPool() {
-  const scenix::ScriptLock::Pause pause;  // a running job may be waiting for its script
-  Abort();
-  for (std::thread& thread : m_Threads) {
-    if (thread.get_id() == std::this_thread::get_id()) {
-      thread.detach();  // this job held the pool to the end
-    } else {
-      thread.join();
-    }
-  }
+  Stop();
 }
 
 void SmartThreadPool::QueueUserWorkItem(const WaitCallback& callBack, const scenix::Value& state) {
@@ -108,24 +91,20 @@ void SmartThreadPool::QueueUserWorkItem(const WaitCallback& callBack, const scen
 }
 
 void SmartThreadPool::Abort() {
-  // Two jobs that end each other's pools must not both wait.
-  const Jobs* const caller = Jobs::ofThisThread;
-  if (caller != nullptr && caller != jobs_.get()) jobs_->isAwaitedByJob = true;
-  const bool waits = caller == nullptr || (caller != jobs_.get() && !caller->isAwaitedByJob);
+  const auto self = weak_from_this().lock();  // its jobs may be the only ones that hold it
+  Stop();
+  if (Jobs::ofThisThread == jobs_.get()) return;
+  for (Base::WorkerThread& thread : m_Threads) thread.Join();
+}
 
-  scenix::SharedRef<SmartThreadPool> owner;  // these are let go after the locks
+void SmartThreadPool::Stop() noexcept {
+  scenix::SharedRef<SmartThreadPool> owner;  // these are let go after the lock
   std::deque<scenix::SharedRef<JobWorker>> dropped;
-  {
-    std::lock_guard lock(jobs_->m_JobSyncRoot);
-    jobs_->m_Abort = true;
-    owner.swap(jobs_->owner);
-    dropped.swap(jobs_->m_JobQueue);
-    jobs_->changed.notify_all();
-  }
-  if (!waits) return;
-  const scenix::ScriptLock::Pause pause;  // a running job may be waiting for its script
-  std::unique_lock lock(jobs_->m_JobSyncRoot);
-  jobs_->changed.wait(lock, [&] { return jobs_->endedWorkers.size() == m_Threads.size(); });
+  std::lock_guard lock(jobs_->m_JobSyncRoot);
+  jobs_->m_Abort = true;
+  owner.swap(jobs_->owner);
+  dropped.swap(jobs_->m_JobQueue);
+  jobs_->changed.notify_all();
 }
 
 bool SmartThreadPool::IsAborted() const {
@@ -141,11 +120,8 @@ std::vector<scenix::SharedRef<JobWorker>> SmartThreadPool::GetJobQueue() const {
 }
 
 std::vector<SmartThreadPool::Worker> SmartThreadPool::GetThreads() const {
-  std::lock_guard lock(jobs_->m_JobSyncRoot);
   std::vector<Worker> workers;
-  for (const std::thread& thread : m_Threads) {
-    workers.push_back({!jobs_->endedWorkers.contains(thread.get_id())});
-  }
+  for (const auto& thread : m_Threads) workers.push_back({thread.IsRunning()});
   return workers;
 }
 

@@ -1,9 +1,9 @@
 #pragma once
 
 #include <memory>
-#include <thread>
 #include <vector>
 
+#include "core/runtime/worker_thread.h"
 #include "engine/object/value.h"
 
 namespace Druv::Common {
@@ -57,10 +57,10 @@ class SmartThreadPool : public std::enable_shared_from_this<SmartThreadPool> {
  private:
   struct Jobs;
 
-  SmartThreadPool();
+  void Stop() noexcept;
 
   scenix::SharedRef<Jobs> jobs_;  // also held by the workers, one of which may outlive the pool
-  std::vector<std::thread> m_Threads;
+  std::vector<Base::WorkerThread> m_Threads;
 };
 
 }  // namespace Druv::Common

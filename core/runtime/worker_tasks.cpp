@@ -1,11 +1,10 @@
 #include "core/runtime/worker_tasks.h"
 
-#include <atomic>
 #include <list>
 #include <mutex>
-#include <thread>
 #include <utility>
 
+#include "core/runtime/worker_thread.h"
 #include "engine/base/guard.h"
 #include "engine/frame/dispatcher.h"
 #include "engine/frame/frame_loop.h"
@@ -14,27 +13,22 @@ namespace Druv::Base {
 
 namespace {
 
-struct Task {
-  std::atomic<bool> isOver = false;
-  std::jthread thread;  // last, so that it is joined first
-};
-
 std::mutex tasksLock;
-std::list<Task> tasks;
+std::list<WorkerThread> tasks;
 
 // Work may start further work until it has been joined.
 void JoinAll(bool stop) {
   for (;;) {
-    std::list<Task> taken;
+    std::list<WorkerThread> taken;
     {
       std::lock_guard lock(tasksLock);
       taken.swap(tasks);
     }
     if (taken.empty()) return;
     if (stop) {
-      for (Task& task : taken) task.thread.request_stop();
+      for (WorkerThread& task : taken) task.RequestStop();
     }
-    for (Task& task : taken) task.thread.join();
+    for (WorkerThread& task : taken) task.Join();
   }
 }
 
@@ -44,23 +38,18 @@ const bool kStopsAtReset =
 }  // namespace
 
 void WorkerTasks::Run(Work work, std::function<void()> then) {
+  std::list<WorkerThread> ended;  // joined outside of the lock
   std::lock_guard lock(tasksLock);
-  tasks.remove_if([](const Task& task) { return task.isOver.load(); });
-  Task& task = tasks.emplace_back();
-  auto run = [&task, work = std::move(work), then = std::move(then)](std::stop_token stop) mutable {
-    scenix::Guard([&] { work(stop); });
-    if (then && !stop.stop_requested()) scenix::Dispatcher::Post(std::move(then));
-    // What they hold ends here, where nobody waits for it under the lock.
-    work = nullptr;
-    then = nullptr;
-    task.isOver = true;
-  };
-  try {
-    task.thread = std::jthread(std::move(run));
-  } catch (...) {
-    tasks.pop_back();
-    throw;
+  for (auto task = tasks.begin(); task != tasks.end();) {
+    const auto next = std::next(task);
+    if (!task->IsRunning()) ended.splice(ended.end(), tasks, task);
+    task = next;
   }
+  tasks.emplace_back(
+      [work = std::move(work), then = std::move(then)](std::stop_token stop) mutable {
+        scenix::Guard([&] { work(stop); });
+        if (then && !stop.stop_requested()) scenix::Dispatcher::Post(std::move(then));
+      });
 }
 
 void WorkerTasks::Wait() {

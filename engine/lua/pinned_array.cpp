@@ -4,7 +4,6 @@
 #include <string>
 
 #include "engine/base/error.h"
-#include "engine/lua/lent_memory.h"
 #include "engine/lua/lua_core.h"
 
 namespace scenix {
@@ -17,25 +16,26 @@ PinnedArray::PinnedArray(LuaTable table) : table_(std::move(table)) {
   address_ = lua_topointer(entry.State(), -1);
 }
 
-PinnedSlots PinnedArray::Slots() const noexcept {
-  return IsValid() ? PinnedSlots::Of(address_) : PinnedSlots();
+int PinnedArray::Capacity() const noexcept {
+  return IsValid() ? PinnedSlots::Of(address_).Capacity() : 0;
 }
 
-PinnedSlots PinnedArray::LendToJobs() const {
-  if (!IsValid()) return {};
-  const LuaEntry entry(table_.GetHeld()->Core());
-  const PinnedSlots slots = Slots();
-  LentMemory::Add(entry.State(), slots.Memory());
-  return slots;
+double PinnedArray::GetNumber(int64_t index) const {
+  return Read(index, &PinnedSlots::Number);
 }
 
-PinnedSlots PinnedArray::SlotsWith(int64_t index) const {
-  const PinnedSlots slots = Slots();
-  if (index < 1 || index > slots.Capacity()) {
+int64_t PinnedArray::GetInteger(int64_t index) const {
+  return Read(index, &PinnedSlots::Integer);
+}
+
+template <class T>
+T PinnedArray::Read(int64_t index, T (PinnedSlots::*read)(int64_t) const noexcept) const {
+  if (index < 1 || index > Capacity()) {
     throw Error("no slot " + std::to_string(index) + " in a pinned array of " +
-                std::to_string(slots.Capacity()));
+                std::to_string(Capacity()));
   }
-  return slots;
+  const LuaEntry entry(table_.GetHeld()->Core());  // keeps it in its place
+  return (PinnedSlots::Of(address_).*read)(index);
 }
 
 }  // namespace scenix

@@ -12,9 +12,9 @@ namespace scenix {
 // method it takes a plain table; scripts make the room with `require "table.new"(n, 0)`. The table
 // lives as long as somebody holds one of these, and all those made from one table share its memory.
 //
-// Between the scheduling of a job and its end, scripts are not to let the table grow. One that does
-// so waits for the jobs; what these write into a table that was made with a few slots only is lost
-// then. Main thread; jobs get what LendToJobs() gives.
+// An ArrayLoan gives its memory to native code. While jobs use that, scripts are not to let the
+// table grow. One that does so waits for the jobs; what these write into a table that was made with
+// a few slots only is lost then.
 class PinnedArray {
  public:
   PinnedArray() noexcept = default;
@@ -23,15 +23,11 @@ class PinnedArray {
 
   // Whether there is a table, and its environment still runs.
   bool IsValid() const noexcept { return table_.GetEnvironment() != nullptr; }
-  int Capacity() const noexcept { return Slots().Capacity(); }
-  // Good until a script runs again; none when this isn't valid.
-  PinnedSlots Slots() const noexcept;
-  // The same, and good for the whole life of the jobs that are scheduled by then.
-  PinnedSlots LendToJobs() const;
+  int Capacity() const noexcept;
 
   // One slot, counted from 1. Throws Error for one outside the array.
-  double GetNumber(int64_t index) const { return SlotsWith(index).Number(index); }
-  int64_t GetInteger(int64_t index) const { return SlotsWith(index).Integer(index); }
+  double GetNumber(int64_t index) const;
+  int64_t GetInteger(int64_t index) const;
 
   const LuaTable& GetTable() const noexcept { return table_; }
   friend bool operator==(const PinnedArray& a, const PinnedArray& b) noexcept {
@@ -39,7 +35,10 @@ class PinnedArray {
   }
 
  private:
-  PinnedSlots SlotsWith(int64_t index) const;
+  friend class ArrayLoan;
+
+  template <class T>
+  T Read(int64_t index, T (PinnedSlots::*read)(int64_t) const noexcept) const;
 
   LuaTable table_;
   const void* address_ = nullptr;

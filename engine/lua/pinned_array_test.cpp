@@ -1,5 +1,6 @@
 #include "engine/lua/pinned_array.h"
 
+#include <atomic>
 #include <chrono>
 #include <memory>
 #include <string>
@@ -8,6 +9,7 @@
 #include <gtest/gtest.h>
 
 #include "engine/frame/jobs.h"
+#include "engine/lua/array_loan.h"
 #include "engine/object/register.h"
 
 namespace Sample {
@@ -17,13 +19,15 @@ class Doubler {
  public:
   void PinLuaTable(scenix::PinnedArray numbers) { numbers_ = std::move(numbers); }
   void Run(int count) {
-    scenix::Jobs::ScheduleParallel(count, 64, [slots = numbers_.LendToJobs()](int begin, int end) {
+    scenix::ArrayLoan lend;
+    scenix::Jobs::ScheduleParallel(count, 64, [slots = lend(numbers_)](int begin, int end) {
       for (int i = begin + 1; i <= end; ++i) slots.Write(i, slots.Number(i) * 2);
     }).Complete();
   }
   // Nobody waits for this one, and it is slow enough for the script to come first.
   void RunSlowly() {
-    scenix::Jobs::Schedule([slots = numbers_.LendToJobs()] {
+    scenix::ArrayLoan lend;
+    scenix::Jobs::Schedule([slots = lend(numbers_)] {
       std::this_thread::sleep_for(std::chrono::milliseconds(20));
       for (int i = 1; i <= slots.Capacity(); ++i) slots.Write(i, slots.Number(i) * 2);
     });
@@ -111,7 +115,30 @@ TEST(PinnedArray, KeepsItsTableButNotItsEnvironment) {
   EXPECT_EQ(array.GetNumber(3), 3);
   environment = nullptr;
   EXPECT_FALSE(array.IsValid());
-  EXPECT_EQ(array.Slots().Capacity(), 0);
+  EXPECT_EQ(array.Capacity(), 0);
+  EXPECT_EQ(ArrayLoan()(array).Capacity(), 0);
+}
+
+TEST(PinnedArray, NoScriptOfAnotherThreadMovesItBetweenTheLoanAndTheJob) {
+  LuaEnv environment;
+  const PinnedArray array(
+      environment.Load("t = require 'table.new'(1000, 0) return t").Call<LuaTable>());
+  std::atomic<bool> hasGrown = false;
+  std::jthread other;
+  {
+    ArrayLoan lend;
+    const PinnedSlots slots = lend(array);
+    other = std::jthread([&] {
+      environment.Run("for i = 2, 100000 do t[i] = i end");
+      hasGrown = true;
+    });
+    for (int i = 0; i < 10'000; ++i) std::this_thread::yield();
+    EXPECT_FALSE(hasGrown);
+    Jobs::Schedule([slots] { slots.Write(1, 7); });
+  }
+  other.join();
+  EXPECT_EQ(array.GetNumber(1), 7);
+  EXPECT_EQ(array.GetNumber(100000), 100000);
 }
 
 }  // namespace

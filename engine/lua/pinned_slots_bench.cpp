@@ -5,7 +5,7 @@
 
 #include "benchmark/compare.h"
 #include "engine/frame/jobs.h"
-#include "engine/lua/pinned_array.h"
+#include "engine/lua/array_loan.h"
 #include "engine/lua/pinned_slots.h"
 
 namespace scenix {
@@ -39,7 +39,7 @@ const bench::Row kWatched{
       const auto script = [](bool lends) {
         auto environment = std::make_shared<LuaEnv>();
         const PinnedArray array(environment->Load("return {1, 2, 3}").Call<LuaTable>());
-        if (lends) array.LendToJobs();
+        if (lends) ArrayLoan()(array);
         return [environment, array, make = environment->Load("for i = 1, 1e4 do kept = {i} end")] {
           make.Call();
         };

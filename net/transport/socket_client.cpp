@@ -3,7 +3,6 @@
 #include <cerrno>
 
 #include "engine/base/log.h"
-#include "engine/lua/script_lock.h"
 #include "engine/object/register.h"
 #include "engine/web/socket_wait.h"
 #include "net/transport/script_sink.h"
@@ -21,12 +20,6 @@ void ISocketClient::SetSocketID(uint32_t nSocketID) {
 uint16_t ISocketClient::ToPort(int32_t port) {
   if (std::in_range<uint16_t>(port)) return static_cast<uint16_t>(port);
   throw scenix::SocketError(scenix::Format("connect to port {0}", port), EINVAL);
-}
-
-void JoinSocketThread(std::thread& thread) {
-  if (!thread.joinable()) return;
-  const scenix::ScriptLock::Pause pause;
-  thread.join();
 }
 
 void LogSendFailure(const char* step, const std::exception& failure) {

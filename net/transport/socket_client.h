@@ -4,7 +4,6 @@
 #include <functional>
 #include <memory>
 #include <string>
-#include <thread>
 
 #include "net/message/net_data.h"
 
@@ -70,9 +69,6 @@ class ISocketClient {
 };
 
 constexpr char kNetLogTag[] = "Net Debug";
-
-// Joins it if it runs. Socket threads log, and a script may listen: it is let in meanwhile.
-void JoinSocketThread(std::thread& thread);
 
 // Logs what `step` threw when it was to send.
 void LogSendFailure(const char* step, const std::exception& failure);

@@ -59,9 +59,14 @@ void TcpClient::CreateConnection(const std::string& serverAddress, int32_t port)
   m_connectionState = STATE_CONNECTING;
   m_fConnectStartTime = scenix::Time::SinceStartup();
   Log::Warning(kind_.connectingLine);
-  m_ThreadReceive = std::thread([=, this] {
-    scenix::Guard([&] { Connect(addresses, number); });
-    m_bRunReceive = false;
+  m_ThreadReceive = StartThread([=, this] { Connect(addresses, number); }, m_bRunReceive);
+}
+
+WorkerThread TcpClient::StartThread(std::function<void()> work, std::atomic<bool>& isRunning) {
+  return WorkerThread([this, work = std::move(work), &isRunning](std::stop_token stop) {
+    const std::stop_callback end(stop, [this] { Abort(); });
+    scenix::Guard(work);
+    isRunning = false;
   });
 }
 
@@ -98,10 +103,7 @@ bool TcpClient::Connected(const std::string& failure) {
     ReportError(SOCKET_ERROR_CONNECT_FAIL);
     return false;
   }
-  m_ThreadSend = std::thread([this] {
-    scenix::Guard([&] { ThreadSend(); });
-    m_bRunSend = false;
-  });
+  m_ThreadSend = StartThread([this] { ThreadSend(); }, m_bRunSend);
   if (m_Connection->sink) m_Connection->sink->OnConnect(m_Connection->id);
   return true;
 }
@@ -237,7 +239,7 @@ void TcpClient::Disconnect() {
 }
 
 // Ends every wait of the threads. After it none of them can begin.
-void TcpClient::Abort() {
+void TcpClient::Abort() noexcept {
   std::lock_guard lock(mutex_);
   m_connectionState = STATE_IDLE;
   m_Abort = true;
@@ -246,9 +248,9 @@ void TcpClient::Abort() {
   if (m_Connection) m_Connection->stop.Raise();
 }
 
-void TcpClient::EndThreads() {
-  JoinSocketThread(m_ThreadReceive);
-  JoinSocketThread(m_ThreadSend);
+void TcpClient::EndThreads() noexcept {
+  m_ThreadReceive.End();
+  m_ThreadSend.End();
   m_Connection = nullptr;
 }
 

@@ -5,9 +5,9 @@
 #include <deque>
 #include <memory>
 #include <mutex>
-#include <thread>
 #include <vector>
 
+#include "core/runtime/worker_thread.h"
 #include "engine/web/tcp_socket.h"
 #include "net/message/tcp_packer.h"
 #include "net/transport/socket_client.h"
@@ -51,8 +51,10 @@ class TcpClient : public ISocketClient {
     std::atomic<bool> isReplaced = false;
   };
 
-  void Abort();
-  void EndThreads();
+  // Runs `work`, and aborts the connection when the thread is told to stop.
+  WorkerThread StartThread(std::function<void()> work, std::atomic<bool>& isRunning);
+  void Abort() noexcept;
+  void EndThreads() noexcept;
   void TimeOut();
 
   // On the receiving thread.
@@ -82,8 +84,8 @@ class TcpClient : public ISocketClient {
   std::condition_variable queued_;
   std::deque<NodePtr<NetData>> m_QueueToSend;
 
-  std::thread m_ThreadReceive;
-  std::thread m_ThreadSend;  // started by the other one
+  WorkerThread m_ThreadReceive;
+  WorkerThread m_ThreadSend;  // started by the other one
 };
 
 class TCPSocketClient final : public TcpClient {

@@ -46,8 +46,12 @@ void UDPSocketClient::CreateConnection(const std::string& serverAddress, int32_t
   mLastSendTime = mConnectStartTime - RESEND_CONNECT - 1;  // the first handshake is due
   m_Abort = false;
   m_bRunSend = true;
-  receiving_ = std::thread([this] { scenix::Guard([&] { ThreadReceive(); }); });
-  m_ThreadSend = std::thread([this] {
+  receiving_ = WorkerThread([this](std::stop_token stop) {
+    const std::stop_callback end(stop, [this] { mUdpClient->StopReceiving(); });
+    ThreadReceive();
+  });
+  m_ThreadSend = WorkerThread([this](std::stop_token stop) {
+    const std::stop_callback end(stop, [this] { Abort(); });
     scenix::Guard([&] { ThreadSend(); });
     m_bRunSend = false;
   });
@@ -228,6 +232,10 @@ void UDPSocketClient::OnData(Bytes datagram) {
 }
 
 void UDPSocketClient::Disconnect() {
+  Abort();
+}
+
+void UDPSocketClient::Abort() noexcept {
   mInConnectStage = false;
   mConnectSucceed = false;
   std::lock_guard lock(mutex_);
@@ -236,11 +244,10 @@ void UDPSocketClient::Disconnect() {
   queued_.notify_all();
 }
 
-void UDPSocketClient::EndThreads() {
-  Disconnect();
-  if (mUdpClient) mUdpClient->StopReceiving();
-  JoinSocketThread(m_ThreadSend);
-  JoinSocketThread(receiving_);
+void UDPSocketClient::EndThreads() noexcept {
+  Abort();
+  m_ThreadSend.End();
+  receiving_.End();
   mUdpClient.reset();
 }
 

@@ -6,9 +6,9 @@
 #include <memory>
 #include <mutex>
 #include <optional>
-#include <thread>
 
 #include "core/runtime/switch_queue.h"
+#include "core/runtime/worker_thread.h"
 #include "engine/web/kcp.h"
 #include "engine/web/udp_socket.h"
 #include "net/message/tcp_packer.h"
@@ -60,7 +60,8 @@ class UDPSocketClient final : public ISocketClient {
   void NoteReceipt(uint32_t current);
   void PushSend(std::span<const uint8_t> datagram);
   void Fail(SOCKET_ERROR reason);
-  void EndThreads();
+  void Abort() noexcept;
+  void EndThreads() noexcept;
 
   void ThreadReceive();
   void OnData(scenix::Bytes datagram);
@@ -89,8 +90,8 @@ class UDPSocketClient final : public ISocketClient {
   std::condition_variable queued_;
 
   std::atomic<bool> m_bRunSend = false;
-  std::thread m_ThreadSend;
-  std::thread receiving_;
+  WorkerThread m_ThreadSend;
+  WorkerThread receiving_;
 };
 
 // Datagrams need no frames: it does nothing.

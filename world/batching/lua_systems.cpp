@@ -9,34 +9,8 @@ namespace Entities {
 using scenix::Camera;
 using scenix::JobHandle;
 
-void LuaPointCloudProcessor::PinLuaTable(PinnedArray positionsTable, PinnedArray radiusTable,
-                                         PinnedArray resViewIdxTable, PinnedArray lodLoadWords,
-                                         PinnedArray resViewInLevelRangeWords,
-                                         PinnedArray resViewInLowLevelWords,
-                                         PinnedArray sandLevelSize, PinnedArray processParam,
-                                         PinnedArray loadQueueTable, PinnedArray unLoadQueueTable,
-                                         LuaFunction luaFillParamFunc,
-                                         LuaFunction luaSyncPointFunc) {
-  Pin({.positions = positionsTable,
-       .sizes = radiusTable,
-       .views = resViewIdxTable,
-       .loaded = lodLoadWords,
-       .wanted = resViewInLevelRangeWords,
-       .leftOut = resViewInLowLevelWords,
-       .distances = sandLevelSize,
-       .parameters = processParam,
-       .loadQueue = loadQueueTable,
-       .unloadQueue = unLoadQueueTable,
-       .fillParameters = luaFillParamFunc,
-       .onResults = luaSyncPointFunc});
-}
-
 bool LuaPointCloudProcessor::CheckPointCollision(int testPosX, int testPosY, float testRadius) {
   return Collides(testPosX, testPosY, testRadius);
-}
-
-void LuaPointCloudProcessor::Clear() {
-  Pin({});
 }
 
 JobHandle LuaPointCloudProcessor::ScheduleUpdate(const JobHandle& dependon) {
@@ -63,24 +37,6 @@ void LuaPointCloudProcessor::OnDestroy() {
   ForgetInstance();
 }
 
-void LuaEntityMovementSystem::PinLuaTable(
-    PinnedArray moveNodeTable, PinnedArray validNodeIndicesTable, PinnedArray positionsTable,
-    PinnedArray stateMasksTable, PinnedArray entitiesIndexerTable, LuaFunction luaFillParamFunc,
-    PinnedArray entitieParamTable, PinnedArray resultQueueTable) {
-  Pin({.records = moveNodeTable,
-       .recordStarts = validNodeIndicesTable,
-       .positions = positionsTable,
-       .stateMasks = stateMasksTable,
-       .indexer = entitiesIndexerTable,
-       .fillParameters = luaFillParamFunc,
-       .parameters = entitieParamTable,
-       .resultQueue = resultQueueTable});
-}
-
-void LuaEntityMovementSystem::Clear() {
-  Pin({});
-}
-
 SystemOrder LuaEntityMovementSystem::GetOrder() const {
   return {.runAfter = typeid(LuaPointCloudProcessor)};
 }
@@ -94,32 +50,6 @@ JobHandle LuaEntityMovementSystem::ScheduleUpdate(const JobHandle& dependon) {
 void LuaEntityMovementSystem::OnDestroy() {
   Clear();
   ForgetInstance();
-}
-
-void LuaEntityCulling::PinLuaTable(PinnedArray positionsTable, PinnedArray scalesTable,
-                                   PinnedArray radiusTable, PinnedArray lodRangesTable,
-                                   PinnedArray stateMasks, PinnedArray parentEntitiesTable,
-                                   PinnedArray entitiesIndexerTable,
-                                   LuaFunction fillEntitiesParamFunc, PinnedArray loadQueueTable,
-                                   PinnedArray unLoadQueueTable, PinnedArray innerLodChangedTable,
-                                   PinnedArray entitieParamTable) {
-  Pin({.positions = positionsTable,
-       .scales = scalesTable,
-       .radii = radiusTable,
-       .lodRanges = lodRangesTable,
-       .stateMasks = stateMasks,
-       .parents = parentEntitiesTable,
-       .indexer = entitiesIndexerTable,
-       .fillParameters = fillEntitiesParamFunc,
-       .loadQueue = loadQueueTable,
-       .unloadQueue = unLoadQueueTable,
-       .innerLodQueue = innerLodChangedTable,
-       .parameters = entitieParamTable});
-}
-
-void LuaEntityCulling::Clear() {
-  Pin({});
-  entityCount = 0;
 }
 
 JobHandle LuaEntityCulling::GetLodJobHandle() {

@@ -16,14 +16,7 @@ using scenix::PinnedArray;
 // Its jobs run beside those of the others. `luaSyncPointFunc` is called once they are complete.
 class LuaPointCloudProcessor : public KnownSystem<LuaPointCloudProcessor>, public PointCloudPass {
  public:
-  void PinLuaTable(PinnedArray positionsTable, PinnedArray radiusTable, PinnedArray resViewIdxTable,
-                   PinnedArray lodLoadWords, PinnedArray resViewInLevelRangeWords,
-                   PinnedArray resViewInLowLevelWords, PinnedArray sandLevelSize,
-                   PinnedArray processParam, PinnedArray loadQueueTable,
-                   PinnedArray unLoadQueueTable, LuaFunction luaFillParamFunc,
-                   LuaFunction luaSyncPointFunc);
   bool CheckPointCollision(int testPosX, int testPosY, float testRadius);
-  void Clear();
 
   scenix::JobHandle ScheduleUpdate(const scenix::JobHandle& dependon) override;
   void OnDisable() override;
@@ -39,12 +32,6 @@ class LuaPointCloudProcessor : public KnownSystem<LuaPointCloudProcessor>, publi
 
 class LuaEntityMovementSystem : public KnownSystem<LuaEntityMovementSystem>, public MovementPass {
  public:
-  void PinLuaTable(PinnedArray moveNodeTable, PinnedArray validNodeIndicesTable,
-                   PinnedArray positionsTable, PinnedArray stateMasksTable,
-                   PinnedArray entitiesIndexerTable, LuaFunction luaFillParamFunc,
-                   PinnedArray entitieParamTable, PinnedArray resultQueueTable);
-  void Clear();
-
   SystemOrder GetOrder() const override;
   scenix::JobHandle ScheduleUpdate(const scenix::JobHandle& dependon) override;
   void OnDestroy() override;
@@ -52,13 +39,6 @@ class LuaEntityMovementSystem : public KnownSystem<LuaEntityMovementSystem>, pub
 
 class LuaEntityCulling : public KnownSystem<LuaEntityCulling>, public CullingPass {
  public:
-  void PinLuaTable(PinnedArray positionsTable, PinnedArray scalesTable, PinnedArray radiusTable,
-                   PinnedArray lodRangesTable, PinnedArray stateMasks,
-                   PinnedArray parentEntitiesTable, PinnedArray entitiesIndexerTable,
-                   LuaFunction fillEntitiesParamFunc, PinnedArray loadQueueTable,
-                   PinnedArray unLoadQueueTable, PinnedArray innerLodChangedTable,
-                   PinnedArray entitieParamTable);
-  void Clear();
   scenix::JobHandle GetLodJobHandle();
   void JobFeedback();  // does nothing
 

@@ -3,6 +3,7 @@
 #include "core/util/shader_collection_warm_up.h"
 #include "engine/draw/drawing.h"
 #include "engine/frame/time.h"
+#include "engine/lua/array_loan.h"
 #include "engine/object/register.h"
 
 namespace Fog {
@@ -43,7 +44,8 @@ void FogMaskTexture::Update(const scenix::PinnedArray& cells) {
   if (!texture_) throw scenix::Error("the fog map was cleared; create one before updating it");
   const std::span<scenix::Pixel> pixels = texture_->GetPixels();
   cells.GetInteger(std::ssize(pixels));  // throws when they are too few
-  const scenix::PinnedSlots slots = cells.Slots();
+  scenix::ArrayLoan lend;
+  const scenix::PinnedSlots slots = lend(cells);
   bool isAllClear = true;
   int index = 0;
   for (scenix::Pixel& pixel : pixels) {

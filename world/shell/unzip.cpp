@@ -39,7 +39,7 @@ scenix::SharedRef<UnzipTask> UnzipTask::Start(std::string archive, std::string f
                                               Callbacks callbacks) {
   auto task = std::make_shared<UnzipTask>();
   task->callbacks_ = std::move(callbacks);
-  task->worker_ = std::jthread([self = task.get(), archive, folder](std::stop_token stop) {
+  task->worker_ = Base::WorkerThread([self = task.get(), archive, folder](std::stop_token stop) {
     self->Work(archive, folder, stop);
     self->Post([self] { self->isDone_ = true; });
   });

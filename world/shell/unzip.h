@@ -6,9 +6,9 @@
 #include <mutex>
 #include <stop_token>
 #include <string>
-#include <thread>
 #include <vector>
 
+#include "core/runtime/worker_thread.h"
 #include "engine/base/delegate.h"
 #include "engine/frame/routine.h"
 
@@ -44,7 +44,7 @@ class UnzipTask final : public scenix::AsyncOperation {
   bool isDone_ = false;
   std::mutex mutex_;
   std::vector<std::function<void()>> posted_;
-  std::jthread worker_;  // last: it is joined before the others end
+  Base::WorkerThread worker_;  // last: it uses the others
 };
 
 }  // namespace Druv::Script

@@ -2,10 +2,9 @@
 
 #include <algorithm>
 #include <cstdint>
-#include <initializer_list>
 
 #include "engine/frame/jobs.h"
-#include "engine/lua/pinned_array.h"
+#include "engine/lua/array_loan.h"
 
 namespace Entities {
 
@@ -16,6 +15,10 @@ namespace Entities {
 // The jobs use the pass's memory and the tables that it holds, so a pass waits for them before it
 // schedules again, lets go of a table, or ends.
 class ArrayPass {
+ protected:
+  using PinnedArray = scenix::PinnedArray;
+  using LuaFunction = scenix::LuaFunction;
+
  public:
   ArrayPass(const ArrayPass&) = delete;
 
@@ -24,7 +27,7 @@ class ArrayPass {
 
  protected:
   ArrayPass() = default;
-  ~ArrayPass() = default;
+  virtual ~ArrayPass() = default;  // so that slots can tell the derived class
 
   // Calls the scripts' function, which may pin other arrays, or none.
   static void Fill(scenix::LuaFunction function) { function.Call(); }

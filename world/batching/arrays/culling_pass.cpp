@@ -40,9 +40,22 @@ CullingPass::~CullingPass() {
   lastJob_.Complete();
 }
 
-void CullingPass::Pin(Arrays arrays) {
+void CullingPass::PinLuaTable(PinnedArray positionsTable, PinnedArray scalesTable,
+                              PinnedArray radiusTable, PinnedArray lodRangesTable,
+                              PinnedArray stateMasks, PinnedArray parentEntitiesTable,
+                              PinnedArray entitiesIndexerTable, LuaFunction fillEntitiesParamFunc,
+                              PinnedArray loadQueueTable, PinnedArray unLoadQueueTable,
+                              PinnedArray innerLodChangedTable, PinnedArray entitieParamTable) {
   lastJob_.Complete();
-  arrays_ = std::move(arrays);
+  arrays_ = {positionsTable, scalesTable,         radiusTable,          lodRangesTable,
+             stateMasks,     parentEntitiesTable, entitiesIndexerTable, fillEntitiesParamFunc,
+             loadQueueTable, unLoadQueueTable,    innerLodChangedTable, entitieParamTable};
+}
+
+void CullingPass::Clear() {
+  lastJob_.Complete();
+  arrays_ = {};
+  entityCount = 0;
 }
 
 bool CullingPass::ReadParameters() {
@@ -63,15 +76,16 @@ bool CullingPass::ReadParameters() {
 
 JobHandle CullingPass::Schedule(const SidePlanes& view, const JobHandle& after) {
   lastJob_.Complete();
-  frame_ = {.positions = arrays_.positions.LendToJobs(),
-            .radii = arrays_.radii.LendToJobs(),
-            .lodRanges = arrays_.lodRanges.LendToJobs(),
-            .stateMasks = arrays_.stateMasks.LendToJobs(),
-            .parents = arrays_.parents.LendToJobs(),
-            .indexer = arrays_.indexer.LendToJobs(),
-            .loadQueue = arrays_.loadQueue.LendToJobs(),
-            .unloadQueue = arrays_.unloadQueue.LendToJobs(),
-            .innerLodQueue = arrays_.innerLodQueue.LendToJobs(),
+  scenix::ArrayLoan lend;
+  frame_ = {.positions = lend(arrays_.positions),
+            .radii = lend(arrays_.radii),
+            .lodRanges = lend(arrays_.lodRanges),
+            .stateMasks = lend(arrays_.stateMasks),
+            .parents = lend(arrays_.parents),
+            .indexer = lend(arrays_.indexer),
+            .loadQueue = lend(arrays_.loadQueue),
+            .unloadQueue = lend(arrays_.unloadQueue),
+            .innerLodQueue = lend(arrays_.innerLodQueue),
             .view = view,
             .level = viewLodLevel,
             .scale = luaViewScaleFactor,

@@ -14,31 +14,21 @@ namespace Entities {
 // entities on hubs at their parents' positions.
 class CullingPass : public ArrayPass {
  public:
-  struct Arrays {
-    scenix::PinnedArray positions;
-    scenix::PinnedArray scales;
-    scenix::PinnedArray radii;  // half the side of a cube around the entity
-    // Decimal digits, from the right: lowest and highest level at which the entity is shown, then
-    // the same for its inner variant.
-    scenix::PinnedArray lodRanges;
-    scenix::PinnedArray stateMasks;
-    scenix::PinnedArray parents;  // handles
-    scenix::PinnedArray indexer;
-    scenix::LuaFunction fillParameters;
-    scenix::PinnedArray loadQueue;
-    scenix::PinnedArray unloadQueue;
-    scenix::PinnedArray innerLodQueue;
-    scenix::PinnedArray parameters;  // entity count, (unused), view level, view scale
-  };
-
   // With footprints a radius also carries the size of one, times 100000.
   enum class Footprints { None, InRadii };
   static constexpr int kMostFootprints = 512;
 
   explicit CullingPass(Footprints footprints = Footprints::None);
-  ~CullingPass();
+  ~CullingPass() override;
 
-  void Pin(Arrays arrays);
+  // The arrays stand below, in this order.
+  void PinLuaTable(PinnedArray positionsTable, PinnedArray scalesTable, PinnedArray radiusTable,
+                   PinnedArray lodRangesTable, PinnedArray stateMasks,
+                   PinnedArray parentEntitiesTable, PinnedArray entitiesIndexerTable,
+                   LuaFunction fillEntitiesParamFunc, PinnedArray loadQueueTable,
+                   PinnedArray unLoadQueueTable, PinnedArray innerLodChangedTable,
+                   PinnedArray entitieParamTable);
+  void Clear();
 
   // Has the scripts fill the parameters. False when there is nothing to cull, or they failed, which
   // is logged.
@@ -55,6 +45,22 @@ class CullingPass : public ArrayPass {
   float luaViewScaleFactor = 0;
 
  private:
+  struct Arrays {
+    PinnedArray positions;
+    PinnedArray scales;
+    PinnedArray radii;  // half the side of a cube around the entity
+    // Decimal digits, from the right: lowest and highest level at which the entity is shown, then
+    // the same for its inner variant.
+    PinnedArray lodRanges;
+    PinnedArray stateMasks;
+    PinnedArray parents;  // handles
+    PinnedArray indexer;
+    LuaFunction fillParameters;
+    PinnedArray loadQueue;
+    PinnedArray unloadQueue;
+    PinnedArray innerLodQueue;
+    PinnedArray parameters;  // entity count, (unused), view level, view scale
+  };
   // What the jobs know.
   struct Frame {
     scenix::PinnedSlots positions, radii, lodRanges, stateMasks, parents, indexer;

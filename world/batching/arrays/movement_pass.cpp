@@ -41,9 +41,18 @@ MovementPass::~MovementPass() {
   lastJob_.Complete();
 }
 
-void MovementPass::Pin(Arrays arrays) {
+void MovementPass::PinLuaTable(PinnedArray moveNodeTable, PinnedArray validNodeIndicesTable,
+                               PinnedArray positionsTable, PinnedArray stateMasksTable,
+                               PinnedArray entitiesIndexerTable, LuaFunction luaFillParamFunc,
+                               PinnedArray entitieParamTable, PinnedArray resultQueueTable) {
   lastJob_.Complete();
-  arrays_ = std::move(arrays);
+  arrays_ = {moveNodeTable,        validNodeIndicesTable, positionsTable,    stateMasksTable,
+             entitiesIndexerTable, luaFillParamFunc,      entitieParamTable, resultQueueTable};
+}
+
+void MovementPass::Clear() {
+  lastJob_.Complete();
+  arrays_ = {};
 }
 
 std::optional<JobHandle> MovementPass::Schedule(const JobHandle& after) {
@@ -61,12 +70,13 @@ std::optional<JobHandle> MovementPass::Schedule(const JobHandle& after) {
   });
   if (count < 1) return std::nullopt;
 
-  frame_ = {.records = arrays_.records.LendToJobs(),
-            .recordStarts = arrays_.recordStarts.LendToJobs(),
-            .positions = arrays_.positions.LendToJobs(),
-            .stateMasks = arrays_.stateMasks.LendToJobs(),
-            .indexer = arrays_.indexer.LendToJobs(),
-            .resultQueue = arrays_.resultQueue.LendToJobs(),
+  scenix::ArrayLoan lend;
+  frame_ = {.records = lend(arrays_.records),
+            .recordStarts = lend(arrays_.recordStarts),
+            .positions = lend(arrays_.positions),
+            .stateMasks = lend(arrays_.stateMasks),
+            .indexer = lend(arrays_.indexer),
+            .resultQueue = lend(arrays_.resultQueue),
             .now = scenix::Time::PreciseNow(),
             .deltaTime = scenix::Time::Delta(),
             .level = level};

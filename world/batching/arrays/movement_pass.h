@@ -17,28 +17,32 @@ namespace Entities {
 //   for each way point from 1: its time, and z * 10000 * 100000000 + x * 10000
 class MovementPass : public ArrayPass {
  public:
-  struct Arrays {
-    scenix::PinnedArray records;
-    scenix::PinnedArray recordStarts;  // one for each march
-    scenix::PinnedArray positions;
-    scenix::PinnedArray stateMasks;
-    scenix::PinnedArray indexer;
-    scenix::LuaFunction fillParameters;
-    // Count of marches, view level, lowest and highest level at which they move.
-    scenix::PinnedArray parameters;
-    scenix::PinnedArray resultQueue;  // of places in `recordStarts`
-  };
-
   MovementPass() = default;
-  ~MovementPass();
+  ~MovementPass() override;
 
-  void Pin(Arrays arrays);
+  // The arrays stand below, in this order.
+  void PinLuaTable(PinnedArray moveNodeTable, PinnedArray validNodeIndicesTable,
+                   PinnedArray positionsTable, PinnedArray stateMasksTable,
+                   PinnedArray entitiesIndexerTable, LuaFunction luaFillParamFunc,
+                   PinnedArray entitieParamTable, PinnedArray resultQueueTable);
+  void Clear();
 
   // Gives the job after which the positions are final. Nothing when there is nothing to move, or
   // the scripts failed, which is logged.
   std::optional<scenix::JobHandle> Schedule(const scenix::JobHandle& after);
 
  private:
+  struct Arrays {
+    PinnedArray records;
+    PinnedArray recordStarts;  // one for each march
+    PinnedArray positions;
+    PinnedArray stateMasks;
+    PinnedArray indexer;
+    LuaFunction fillParameters;
+    // Count of marches, view level, lowest and highest level at which they move.
+    PinnedArray parameters;
+    PinnedArray resultQueue;  // of places in `recordStarts`
+  };
   // What the jobs know.
   struct Frame {
     scenix::PinnedSlots records, recordStarts, positions, stateMasks, indexer, resultQueue;

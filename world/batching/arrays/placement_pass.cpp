@@ -163,12 +163,13 @@ std::span<const PlacementPass::EntityPose> PlacementPass::PlaceAll(const scenix:
   if (!arrays_.transforms) return {};
   view_.Follow(camera);
   if (objects_ == Objects::TurnedOrEntities) poses_.assign(arrays_.transforms->GetLength(), {});
-  const Job job{.positions = arrays_.positions.Slots(),
-                .stateMasks = arrays_.stateMasks.Slots(),
-                .scales = arrays_.scales.Slots(),
-                .offsetWords = arrays_.offsetWords.Slots(),
-                .engineEntities = arrays_.engineEntities.Slots(),
-                .yaws = arrays_.yaws.Slots(),
+  scenix::ArrayLoan lend;  // until all is placed
+  const Job job{.positions = lend(arrays_.positions),
+                .stateMasks = lend(arrays_.stateMasks),
+                .scales = lend(arrays_.scales),
+                .offsetWords = lend(arrays_.offsetWords),
+                .engineEntities = lend(arrays_.engineEntities),
+                .yaws = lend(arrays_.yaws),
                 .transforms = *arrays_.transforms,
                 .poses = poses_.empty() ? nullptr : poses_.data(),
                 .view = view_,

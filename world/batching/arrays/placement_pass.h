@@ -4,7 +4,7 @@
 #include <span>
 #include <vector>
 
-#include "engine/lua/pinned_array.h"
+#include "engine/lua/array_loan.h"
 #include "engine/scene/transform_list.h"
 #include "world/batching/hud_view.h"
 

@@ -45,9 +45,31 @@ PointCloudPass::~PointCloudPass() {
   lastJob_.Complete();
 }
 
-void PointCloudPass::Pin(Arrays arrays) {
+void PointCloudPass::PinLuaTable(PinnedArray positionsTable, PinnedArray radiusTable,
+                                 PinnedArray resViewIdxTable, PinnedArray lodLoadWords,
+                                 PinnedArray resViewInLevelRangeWords,
+                                 PinnedArray resViewInLowLevelWords, PinnedArray sandLevelSize,
+                                 PinnedArray processParam, PinnedArray loadQueueTable,
+                                 PinnedArray unLoadQueueTable, LuaFunction luaFillParamFunc,
+                                 LuaFunction luaSyncPointFunc) {
   lastJob_.Complete();
-  arrays_ = std::move(arrays);
+  arrays_ = {positionsTable,
+             radiusTable,
+             resViewIdxTable,
+             lodLoadWords,
+             resViewInLevelRangeWords,
+             resViewInLowLevelWords,
+             sandLevelSize,
+             processParam,
+             loadQueueTable,
+             unLoadQueueTable,
+             luaFillParamFunc,
+             luaSyncPointFunc};
+}
+
+void PointCloudPass::Clear() {
+  lastJob_.Complete();
+  arrays_ = {};
 }
 
 bool PointCloudPass::Schedule() {
@@ -57,7 +79,8 @@ bool PointCloudPass::Schedule() {
     return false;
   }
   int count = 0;
-  scenix::Guard([&] { count = ReadParameters(); });
+  scenix::ArrayLoan lend;
+  scenix::Guard([&] { count = ReadParameters(lend); });
   if (count < 1) return false;
 
   frame_.batchSize = std::max(ItemBits::BatchSize(count), kSmallestBatch);
@@ -77,7 +100,7 @@ bool PointCloudPass::Schedule() {
 }
 
 // Gives the number of points to examine.
-int PointCloudPass::ReadParameters() {
+int PointCloudPass::ReadParameters(scenix::ArrayLoan& lend) {
   Fill(arrays_.fillParameters);
   const scenix::PinnedArray& parameters = arrays_.parameters;
   const int count = ToInt(parameters.GetInteger(1));
@@ -85,14 +108,14 @@ int PointCloudPass::ReadParameters() {
   const int level = ToInt(parameters.GetInteger(2));
   if (level < 1 || level > kLevels) return 0;
 
-  frame_ = {.positions = arrays_.positions.LendToJobs(),
-            .sizes = arrays_.sizes.LendToJobs(),
-            .views = arrays_.views.LendToJobs(),
-            .loaded = arrays_.loaded.LendToJobs(),
-            .wanted = arrays_.wanted.LendToJobs(),
-            .leftOut = arrays_.leftOut.LendToJobs(),
-            .loadQueue = arrays_.loadQueue.LendToJobs(),
-            .unloadQueue = arrays_.unloadQueue.LendToJobs(),
+  frame_ = {.positions = lend(arrays_.positions),
+            .sizes = lend(arrays_.sizes),
+            .views = lend(arrays_.views),
+            .loaded = lend(arrays_.loaded),
+            .wanted = lend(arrays_.wanted),
+            .leftOut = lend(arrays_.leftOut),
+            .loadQueue = lend(arrays_.loadQueue),
+            .unloadQueue = lend(arrays_.unloadQueue),
             .unloadDistance = Unpack(arrays_.distances.GetInteger(level)),
             .center = Vector2(parameters.GetInteger(3), parameters.GetInteger(4)),
             .level = level};
@@ -169,8 +192,9 @@ void PointCloudPass::TellResults() {
 bool PointCloudPass::Collides(int x, int y, float radius) {
   if (!arrays_.fillParameters) return true;
   Fill(arrays_.fillParameters);
-  const scenix::PinnedSlots positions = arrays_.positions.Slots();
-  const scenix::PinnedSlots sizes = arrays_.sizes.Slots();
+  scenix::ArrayLoan lend;
+  const scenix::PinnedSlots positions = lend(arrays_.positions);
+  const scenix::PinnedSlots sizes = lend(arrays_.sizes);
   const int count = std::min(ToInt(arrays_.parameters.GetInteger(1)), positions.Capacity());
   for (int point = 1; point <= count; ++point) {
     const int64_t size = sizes.Integer(point);

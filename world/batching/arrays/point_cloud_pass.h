@@ -19,30 +19,17 @@ class PointCloudPass : public ArrayPass {
  public:
   static constexpr int kLevels = 6;
 
-  struct Arrays {
-    scenix::PinnedArray positions;
-    scenix::PinnedArray sizes;
-    scenix::PinnedArray views;   // the kind of each point, from 1
-    scenix::PinnedArray loaded;  // the resources of each point that are loaded
-    // Six masks of resources for each kind: those wanted at each view level; and those left out
-    // beyond some of the load bands, the last for one band, the second for five.
-    scenix::PinnedArray wanted;
-    scenix::PinnedArray leftOut;
-    // y * 10000 + x each: the unload distance of each level, then twice each load band.
-    scenix::PinnedArray distances;
-    scenix::PinnedArray parameters;  // count of points, view level, x and y of the view's centre
-    // The count; then of each point, the nearest first, its index, the number of its resources and
-    // their bit numbers. Points that don't fit are left for a later frame, as in the next.
-    scenix::PinnedArray loadQueue;
-    scenix::PinnedArray unloadQueue;  // the count, then the points
-    scenix::LuaFunction fillParameters;
-    scenix::LuaFunction onResults;
-  };
-
   PointCloudPass() = default;
-  ~PointCloudPass();
+  ~PointCloudPass() override;
 
-  void Pin(Arrays arrays);
+  // The arrays stand below, in this order.
+  void PinLuaTable(PinnedArray positionsTable, PinnedArray radiusTable, PinnedArray resViewIdxTable,
+                   PinnedArray lodLoadWords, PinnedArray resViewInLevelRangeWords,
+                   PinnedArray resViewInLowLevelWords, PinnedArray sandLevelSize,
+                   PinnedArray processParam, PinnedArray loadQueueTable,
+                   PinnedArray unLoadQueueTable, LuaFunction luaFillParamFunc,
+                   LuaFunction luaSyncPointFunc);
+  void Clear();
 
   // False when there is nothing to do, or the scripts failed, which is logged.
   bool Schedule();
@@ -52,6 +39,25 @@ class PointCloudPass : public ArrayPass {
   bool Collides(int x, int y, float radius);
 
  private:
+  struct Arrays {
+    PinnedArray positions;
+    PinnedArray sizes;
+    PinnedArray views;   // the kind of each point, from 1
+    PinnedArray loaded;  // the resources of each point that are loaded
+    // Six masks of resources for each kind: those wanted at each view level; and those left out
+    // beyond some of the load bands, the last for one band, the second for five.
+    PinnedArray wanted;
+    PinnedArray leftOut;
+    // y * 10000 + x each: the unload distance of each level, then twice each load band.
+    PinnedArray distances;
+    PinnedArray parameters;  // count of points, view level, x and y of the view's centre
+    // The count; then of each point, the nearest first, its index, the number of its resources and
+    // their bit numbers. Points that don't fit are left for a later frame, as in the next.
+    PinnedArray loadQueue;
+    PinnedArray unloadQueue;  // the count, then the points
+    LuaFunction fillParameters;
+    LuaFunction onResults;
+  };
   // What the jobs know.
   struct Frame {
     scenix::PinnedSlots positions, sizes, views, loaded, wanted, leftOut, loadQueue, unloadQueue;
@@ -67,7 +73,7 @@ class PointCloudPass : public ArrayPass {
     int unloadCount = 0;
   };
 
-  int ReadParameters();
+  int ReadParameters(scenix::ArrayLoan& lend);
   static void Examine(const Frame& frame, int point, Batch& batch) noexcept;
   void GatherLoads() const noexcept;
   void GatherUnloads() const noexcept;

@@ -24,34 +24,8 @@ const scenix::ShaderProperty kBillboard("_BillBordParam");
 
 }  // namespace
 
-void LuaPointCloudProcessor::PinLuaTable(PinnedArray positionsTable, PinnedArray radiusTable,
-                                         PinnedArray resViewIdxTable, PinnedArray lodLoadWords,
-                                         PinnedArray resViewInLevelRangeWords,
-                                         PinnedArray resViewInLowLevelWords,
-                                         PinnedArray sandLevelSize, PinnedArray processParam,
-                                         PinnedArray loadQueueTable, PinnedArray unLoadQueueTable,
-                                         LuaFunction luaFillParamFunc,
-                                         LuaFunction luaSyncPointFunc) {
-  Pin({.positions = positionsTable,
-       .sizes = radiusTable,
-       .views = resViewIdxTable,
-       .loaded = lodLoadWords,
-       .wanted = resViewInLevelRangeWords,
-       .leftOut = resViewInLowLevelWords,
-       .distances = sandLevelSize,
-       .parameters = processParam,
-       .loadQueue = loadQueueTable,
-       .unloadQueue = unLoadQueueTable,
-       .fillParameters = luaFillParamFunc,
-       .onResults = luaSyncPointFunc});
-}
-
 bool LuaPointCloudProcessor::CheckPointCollision(int testPosX, int testPosY, float testRadius) {
   return Collides(testPosX, testPosY, testRadius);
-}
-
-void LuaPointCloudProcessor::Clear() {
-  Pin({});
 }
 
 Place LuaPointCloudProcessor::GetPlace() const {
@@ -80,24 +54,6 @@ void LuaPointCloudProcessor::OnDestroy() {
   Clear();
 }
 
-void LuaEntityMovementSystem::PinLuaTable(
-    PinnedArray moveNodeTable, PinnedArray validNodeIndicesTable, PinnedArray positionsTable,
-    PinnedArray stateMasksTable, PinnedArray entitiesIndexerTable, LuaFunction luaFillParamFunc,
-    PinnedArray entitieParamTable, PinnedArray resultQueueTable) {
-  Pin({.records = moveNodeTable,
-       .recordStarts = validNodeIndicesTable,
-       .positions = positionsTable,
-       .stateMasks = stateMasksTable,
-       .indexer = entitiesIndexerTable,
-       .fillParameters = luaFillParamFunc,
-       .parameters = entitieParamTable,
-       .resultQueue = resultQueueTable});
-}
-
-void LuaEntityMovementSystem::Clear() {
-  Pin({});
-}
-
 Place LuaEntityMovementSystem::GetPlace() const {
   return PlaceIn<PresentationGroup>(Turn::Movement);
 }
@@ -115,32 +71,6 @@ void LuaEntityMovementSystem::OnDestroy() {
 LuaEntityCulling::LuaEntityCulling()
     : CullingPass(Footprints::InRadii),
       collisionBuffer_(std::make_shared<scenix::Bytes>(kMostFootprints * sizeof(scenix::Vector2))) {
-}
-
-void LuaEntityCulling::PinLuaTable(PinnedArray positionsTable, PinnedArray scalesTable,
-                                   PinnedArray radiusTable, PinnedArray lodRangesTable,
-                                   PinnedArray stateMasks, PinnedArray parentEntitiesTable,
-                                   PinnedArray entitiesIndexerTable,
-                                   LuaFunction fillEntitiesParamFunc, PinnedArray loadQueueTable,
-                                   PinnedArray unLoadQueueTable, PinnedArray innerLodChangedTable,
-                                   PinnedArray entitieParamTable) {
-  Pin({.positions = positionsTable,
-       .scales = scalesTable,
-       .radii = radiusTable,
-       .lodRanges = lodRangesTable,
-       .stateMasks = stateMasks,
-       .parents = parentEntitiesTable,
-       .indexer = entitiesIndexerTable,
-       .fillParameters = fillEntitiesParamFunc,
-       .loadQueue = loadQueueTable,
-       .unloadQueue = unLoadQueueTable,
-       .innerLodQueue = innerLodChangedTable,
-       .parameters = entitieParamTable});
-}
-
-void LuaEntityCulling::Clear() {
-  Pin({});
-  entityCount = 0;
 }
 
 JobHandle LuaEntityCulling::GetLodJobHandle() {

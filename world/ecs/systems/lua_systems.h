@@ -16,14 +16,7 @@ using scenix::PinnedArray;
 // Its jobs run beside those of the others. `luaSyncPointFunc` is called once they are complete.
 class LuaPointCloudProcessor : public LuaEntitySystemBase, public ::Entities::PointCloudPass {
  public:
-  void PinLuaTable(PinnedArray positionsTable, PinnedArray radiusTable, PinnedArray resViewIdxTable,
-                   PinnedArray lodLoadWords, PinnedArray resViewInLevelRangeWords,
-                   PinnedArray resViewInLowLevelWords, PinnedArray sandLevelSize,
-                   PinnedArray processParam, PinnedArray loadQueueTable,
-                   PinnedArray unLoadQueueTable, LuaFunction luaFillParamFunc,
-                   LuaFunction luaSyncPointFunc);
   bool CheckPointCollision(int testPosX, int testPosY, float testRadius);
-  void Clear();
 
   Place GetPlace() const override;
   void OnCreate() override;
@@ -40,12 +33,6 @@ class LuaPointCloudProcessor : public LuaEntitySystemBase, public ::Entities::Po
 
 class LuaEntityMovementSystem : public LuaEntitySystemBase, public ::Entities::MovementPass {
  public:
-  void PinLuaTable(PinnedArray moveNodeTable, PinnedArray validNodeIndicesTable,
-                   PinnedArray positionsTable, PinnedArray stateMasksTable,
-                   PinnedArray entitiesIndexerTable, LuaFunction luaFillParamFunc,
-                   PinnedArray entitieParamTable, PinnedArray resultQueueTable);
-  void Clear();
-
   Place GetPlace() const override;
   scenix::JobHandle OnUpdate(const scenix::JobHandle& inputDeps) override;
   void OnDestroy() override;
@@ -57,13 +44,6 @@ class LuaEntityCulling : public LuaEntitySystemBase, public ::Entities::CullingP
  public:
   LuaEntityCulling();
 
-  void PinLuaTable(PinnedArray positionsTable, PinnedArray scalesTable, PinnedArray radiusTable,
-                   PinnedArray lodRangesTable, PinnedArray stateMasks,
-                   PinnedArray parentEntitiesTable, PinnedArray entitiesIndexerTable,
-                   LuaFunction fillEntitiesParamFunc, PinnedArray loadQueueTable,
-                   PinnedArray unLoadQueueTable, PinnedArray innerLodChangedTable,
-                   PinnedArray entitieParamTable);
-  void Clear();
   scenix::JobHandle GetLodJobHandle();
 
   Place GetPlace() const override;
