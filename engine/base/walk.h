@@ -1,6 +1,7 @@
 #pragma once
 
 #include <algorithm>
+#include <concepts>
 #include <cstddef>
 #include <iterator>
 #include <memory_resource>
@@ -32,8 +33,9 @@ struct WalkItem<std::pair<const K, V>> {
 //   for (const auto& [id, role] : Walk(roles)) role->LateUpdate();
 //
 // It visits what the container had at the beginning, in that order, but for what has been taken out
-// before its turn; what is put in waits for the next walk. An item is a copy, held while it is
-// used. The container has to outlive the walk. Up to 32 items or so are walked without allocating.
+// before its turn (a list can tell that of items with an equality only); what is put in waits for
+// the next walk. An item is a copy, held while it is used. The container has to outlive the walk.
+// Up to 32 items or so are walked without allocating.
 template <class C>
 class Walk {
   using Kind = detail::WalkItem<std::ranges::range_value_t<const C>>;
@@ -100,7 +102,8 @@ class Walk {
     if constexpr (!kIsMap && requires { container_.find(key); }) {
       return container_.find(key) != container_.end();
     } else if constexpr (!kIsMap) {
-      return ReachInList(key);
+      if constexpr (std::equality_comparable<Key>) return ReachInList(key);
+      return true;
     } else if constexpr (requires { container_.Find(key); }) {
       const auto* value = container_.Find(key);
       if (value != nullptr) entry_.emplace(key, *value);

@@ -11,6 +11,7 @@
 #include "engine/animation/animator.h"
 #include "engine/base/guard.h"
 #include "engine/base/limits.h"
+#include "engine/base/walk.h"
 #include "engine/draw/sprite_renderer.h"
 #include "engine/effects/particle_system.h"
 #include "engine/math/chance.h"
@@ -154,7 +155,7 @@ void Card::SetupTransform(const Bounds&, Space space, int32_t order) {
 
 void Card::SetSimplifyMesh(bool useMeshSimplify) {
   if (!config) return;
-  for (const auto& part : config->cardMeshSimplifys) {
+  for (const auto& part : Walk(config->cardMeshSimplifys)) {
     if (part) part->SetMeshSimplify(useMeshSimplify);
   }
 }

@@ -3,6 +3,7 @@
 #include "battle/playback/actors/card_config.h"
 #include "battle/playback/actors/card_utility.h"
 #include "engine/animation/animator.h"
+#include "engine/base/walk.h"
 #include "engine/draw/sprite_renderer.h"
 #include "engine/object/register.h"
 #include "engine/scene/layers.h"
@@ -183,7 +184,7 @@ void Card::SetupSortingLayerName(const std::string& layerName) {
 }
 
 void Card::SetupStencil(int32_t stencilID, int32_t mask) {
-  for (const auto& [layer, list] : materials) {
+  for (const auto& [layer, list] : Walk(materials)) {
     if ((Layers::Bit(layer) & mask) != 0)
       CardUtility::SetupStencil(list, stencilID, CardUtility::kCompareEqual, kFullReadMask);
     else

@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "engine/base/guard.h"
+#include "engine/base/walk.h"
 #include "engine/draw/renderer.h"
 #include "engine/object/register.h"
 #include "engine/scene/layers.h"
@@ -52,7 +53,7 @@ void CardUtility::SetupLayer(Components components, int32_t mask) {
 }
 
 void CardUtility::SetLayerActive(Components components, int32_t mask, bool enable) {
-  for (const auto& component : components) {
+  for (const auto& component : Walk(components)) {
     if (component && IsInMask(*component, mask)) component->GetSceneObject()->SetActive(enable);
   }
 }

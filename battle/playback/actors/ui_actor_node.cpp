@@ -6,6 +6,7 @@
 #include "battle/playback/player/battle_player.h"
 #include "battle/presentation/effects/skill_effect_config.h"
 #include "battle/presentation/stage/light_controller.h"
+#include "engine/base/walk.h"
 #include "engine/draw/renderer.h"
 #include "engine/frame/time.h"
 #include "engine/math/rotation.h"
@@ -107,7 +108,7 @@ void UIActorNode::SetBackgroudActive(bool enable) {
 }
 
 void UIActorNode::SetBackgroundActive(int32_t index) {
-  for (int32_t i = 0; const auto& background : Backgrounds) {
+  for (int32_t i = 0; const auto& background : Walk(Backgrounds)) {
     if ((i++ == index || index < 0) && background) background->SetActive(index >= 0);
   }
 }

@@ -4,6 +4,7 @@
 
 #include "battle/playback/episodes/episode_action.h"
 #include "engine/base/log.h"
+#include "engine/base/walk.h"
 #include "engine/object/register.h"
 #include "engine/scene/scene_object.h"
 #include "engine/timeline/director.h"
@@ -134,11 +135,11 @@ void EpisodeDirectorGroup::StopDirector(const Info& directorInfo) {
 
 void EpisodeDirectorGroup::LateUpdate() {
   endupGroup.clear();
-  for (const auto& [info, play] : playingGroup) {
+  for (const auto& [info, play] : Walk(playingGroup)) {
     if (!info->IsPlaying() && play.skillState != EpisodeState::Prepare) endupGroup.push_back(info);
   }
   bSkillDirty = !endupGroup.empty();
-  for (const Info& info : std::vector(endupGroup)) StopDirector(info);
+  for (const Info& info : Walk(endupGroup)) StopDirector(info);
   endupGroup.clear();
 }
 
@@ -172,7 +173,7 @@ bool EpisodeDirectorGroup::IsPlayingEpisode() const {
 
 std::string EpisodeDirectorGroup::GetPlayingAssetName() const {
   std::string names;
-  for (const auto& [info, play] : playingGroup) names += info->GetPlayingAssetName() + "\n";
+  for (const auto& [info, play] : Walk(playingGroup)) names += info->GetPlayingAssetName() + "\n";
   return names;
 }
 

@@ -9,6 +9,7 @@
 #include "battle/playback/player/battle_player.h"
 #include "battle/playback/player/factory.h"
 #include "engine/base/limits.h"
+#include "engine/base/walk.h"
 #include "engine/frame/time.h"
 #include "engine/object/register.h"
 #include "engine/timeline/director.h"
@@ -23,8 +24,7 @@ namespace {
 
 template <class Test>
 bool IsAny(const Episodes& children, const Test& test) {
-  for (size_t i = 0; i < children.size(); ++i) {
-    const Step child = children[i];
+  for (const Step& child : Walk(children)) {
     if (!child) continue;
     const Inside inside(child.get(), "an episode");
     if (test(*child)) return true;
@@ -203,7 +203,7 @@ bool IsAnyAwaited(const Episodes& children) {
 }
 
 void CollectAll(const Episodes& children, LoadingTasks& tasks) {
-  for (const Step& child : children) {
+  for (const Step& child : Walk(children)) {
     const Inside inside(child.get(), "an episode");
     if (child) child->CollectLoadingTask(tasks);
   }

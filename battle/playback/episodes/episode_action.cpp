@@ -9,6 +9,7 @@
 #include "battle/presentation/stage/lensrig_controller.h"
 #include "battle/presentation/tracks/event_track.h"
 #include "engine/base/limits.h"
+#include "engine/base/walk.h"
 #include "engine/frame/time.h"
 #include "engine/object/register.h"
 #include "engine/timeline/director.h"
@@ -26,7 +27,7 @@ bool Has(const std::vector<Episodes>& lists, int32_t segment) {
 }
 
 void MuteUnreached(const std::vector<Ref<Track>>& tracks, const EpisodeAction& action) {
-  for (const Ref<Track>& track : tracks) {
+  for (const Ref<Track>& track : Walk(tracks)) {
     if (!track) continue;
     if (const auto segment = SegmentOf(track)) track->muted = !action.IsTrackValid(*segment);
     MuteUnreached(track->children, action);
@@ -139,10 +140,8 @@ bool EpisodeAction::IsTimelinePlaying() {
 }
 
 bool EpisodeAction::IsAnyHit(bool (*test)(const Episodes& children)) {
-  for (size_t segment = 0; segment < onHitAction.size(); ++segment) {
-    // Only the report of a time-out reaches the scripts, who may then clear the lists.
-    const Episodes& children = onHitAction[segment];
-    if (CanExecuteBeforeResLoad ? test(Episodes(children)) : test(children)) return true;
+  for (const Episodes& children : Walk(onHitAction)) {
+    if (test(children)) return true;
   }
   return false;
 }
@@ -159,7 +158,7 @@ bool EpisodeAction::ValidateEarlyPlay(const Step& next) {
 }
 
 void EpisodeAction::PlayComplete() {
-  for (const Step& child : episodeDimList) {
+  for (const Step& child : Walk(episodeDimList)) {
     if (auto* dim = dynamic_cast<EpisodeDim*>(child.get())) dim->Stop();
   }
   AddPlayedTime(playTime, &BattlePlayer::episodes);
@@ -169,8 +168,8 @@ void EpisodeAction::PlayComplete() {
 void EpisodeAction::Stop() {
   playState = EpisodePlayState::Stop;
   if (const auto actor = GetRole(false)) actor->StopDirector(Shared(this));
-  for (size_t i = 0; i < onHitAction.size(); ++i) StopAll(Episodes(onHitAction[i]));
-  for (size_t i = 0; i < onReviveAction.size(); ++i) StopAll(Episodes(onReviveAction[i]));
+  for (const Episodes& children : Walk(onHitAction)) StopAll(children);
+  for (const Episodes& children : Walk(onReviveAction)) StopAll(children);
   StopAll(viceAction);
   StopAll(multiSegmentAction);
 }
@@ -257,7 +256,7 @@ void EpisodeAction::Clear() {
 
 void EpisodeAction::CollectLoadingTask(InOut<LoadingTasks> taskList) {
   taskList.value.push_back(shared_from_this());
-  for (const Episodes& children : onHitAction) CollectAll(children, taskList);
+  for (const Episodes& children : Walk(onHitAction)) CollectAll(children, taskList);
   CollectAll(viceAction, taskList);
   CollectAll(multiSegmentAction, taskList);
 }

@@ -7,6 +7,7 @@
 #include "battle/playback/player/battle_player.h"
 #include "battle/presentation/stage/lensrig_controller.h"
 #include "engine/animation/animator.h"
+#include "engine/base/walk.h"
 #include "engine/frame/time.h"
 #include "engine/math/scalar.h"
 #include "engine/object/register.h"
@@ -59,7 +60,7 @@ bool EpisodeHighLight::IsPlaying() {
 
 void EpisodeHighLight::Show(float grayness) {
   if (!player) return;
-  for (const auto& [id, role] : player->roles) {
+  for (const auto& [id, role] : Walk(player->roles)) {
     if (role != targetRole) SetGrayCard(role->GetCard(), grayness);
   }
   const float light = 1 - kDarkening * grayness;
@@ -79,7 +80,7 @@ void EpisodeHighLight::Stop() {
 void EpisodeHighLight::Clear() {
   Show(0);
   if (player) {
-    for (const auto& [id, role] : player->roles) {
+    for (const auto& [id, role] : Walk(player->roles)) {
       if (role != targetRole && !role->GetCard()) Log::Error("找不到对象{0}", id);
     }
   }

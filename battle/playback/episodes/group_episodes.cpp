@@ -4,6 +4,7 @@
 
 #include "battle/playback/player/battle_player.h"
 #include "engine/base/limits.h"
+#include "engine/base/walk.h"
 #include "engine/frame/time.h"
 #include "engine/object/register.h"
 #include "engine/timeline/director.h"
@@ -57,7 +58,7 @@ bool EpisodeRound::IsPlaying() {
 double EpisodeRound::GetDuration() {
   if (duration > 0) return duration;
   const Inside inside(this, "an episode");
-  for (const auto& child : children) duration = std::max(duration, child->GetDuration());
+  for (const auto& child : Walk(children)) duration = std::max(duration, child->GetDuration());
   return duration;
 }
 

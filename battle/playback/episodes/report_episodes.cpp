@@ -2,6 +2,7 @@
 
 #include "battle/playback/actors/role.h"
 #include "battle/playback/player/battle_player.h"
+#include "engine/base/walk.h"
 #include "engine/object/register.h"
 
 namespace Druv::Battle {
@@ -25,7 +26,7 @@ void EpisodeRoleProp::Play(bool) {
 }
 
 void EpisodeRevive::Play(bool) {
-  for (const uint32_t id : RoleIds(targetIdList)) {
+  for (const uint32_t id : Walk(targetIdList)) {
     if (const auto role = FindRole(id)) role->NotifyRevive();
   }
 }

@@ -8,6 +8,7 @@
 #include "battle/playback/layout/battle_component_hub.h"
 #include "battle/playback/player/battle_player.h"
 #include "battle/presentation/stage/lensrig_controller.h"
+#include "engine/base/walk.h"
 #include "engine/object/register.h"
 #include "engine/scene/scene_object.h"
 
@@ -61,7 +62,7 @@ void BattleActorManager::InitializeAfterLoad() {
 }
 
 void BattleActorManager::Clear() {
-  for (const auto& [position, node] : nodes) {
+  for (const auto& [position, node] : Walk(nodes)) {
     if (node) node->Clear();
   }
   renderOrderBase = 0;

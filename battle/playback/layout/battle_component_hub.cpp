@@ -11,6 +11,7 @@
 #include "battle/presentation/cinematic/outside_skill_manager.h"
 #include "battle/presentation/hud/hud_manager.h"
 #include "battle/presentation/texts/float_text_manager.h"
+#include "engine/base/walk.h"
 #include "engine/device/screen.h"
 #include "engine/draw/camera.h"
 #include "engine/object/register.h"
@@ -34,7 +35,7 @@ float ScreenAspect() {
 
 template <class Step, class... A>
 void TellAll(std::vector<Ref<BattleComponent>> components, Step step, const A&... arguments) {
-  for (const Ref<BattleComponent>& component : components) {
+  for (const Ref<BattleComponent>& component : Walk(components)) {
     if (component) Guard([&] { ((*component).*step)(arguments...); }, component.Get());
   }
 }

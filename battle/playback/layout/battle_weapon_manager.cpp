@@ -6,6 +6,7 @@
 #include "battle/playback/layout/battle_audio.h"
 #include "battle/playback/layout/battle_component_hub.h"
 #include "engine/animation/animator.h"
+#include "engine/base/walk.h"
 #include "engine/object/register.h"
 #include "engine/scene/scene_object.h"
 
@@ -51,7 +52,7 @@ void BattleWeaponManager::Reset() {
 void BattleWeaponManager::HideAllNodes() {
   if (nodes.Empty()) RemapNodePosition(Occupied(kPositions));
   if (nodes.Empty()) nodes = placed_;  // a layout without a descriptor
-  for (const auto& node : std::vector(nodeList)) {
+  for (const auto& node : Walk(nodeList)) {
     if (node) node->GetSceneObject()->SetActive(false);
   }
 }

@@ -5,6 +5,7 @@
 #include <vector>
 
 #include "engine/base/guard.h"
+#include "engine/base/walk.h"
 
 namespace Druv::Battle {
 
@@ -30,7 +31,7 @@ class AnsweringEvent {
   // R() without a handler. One that fails is logged, and that is its answer too.
   R Ask(A... arguments) const {
     R answer{};
-    for (const Handler& handler : std::vector(handlers_)) {
+    for (const Handler& handler : scenix::Walk(handlers_)) {
       if (handler.HasEnded()) continue;
       if (!scenix::Guard([&] { answer = handler(arguments...); })) answer = R();
     }

@@ -5,6 +5,7 @@
 #include "battle/playback/loading/layout_loader.h"
 #include "battle/playback/player/battle_player.h"
 #include "battle/playback/player/battle_random.h"
+#include "engine/base/walk.h"
 #include "engine/draw/camera.h"
 #include "engine/object/register.h"
 #include "engine/ui/canvas.h"
@@ -43,13 +44,13 @@ LoadingTasks CollectTasks(const LoadedBattle& player) {
   LoadingTasks tasks;
   player->layoutLoader->CollectLoadingTask(tasks);
   player->backgroundLoader->CollectLoadingTask(tasks);
-  for (const auto& [id, role] : BattlePlayer::Roles(player->roles)) {
+  for (const auto& [id, role] : Walk(player->roles)) {
     player.Of(role)->CollectLoadingTask(tasks);
   }
   CollectAll(player->prelude, tasks);
   CollectAll(player->episodes, tasks);
   CollectAll(player->postlude, tasks);
-  for (const auto& [id, weapon] : BattlePlayer::Roles(player->weapons)) {
+  for (const auto& [id, weapon] : Walk(player->weapons)) {
     player.Of(weapon)->CollectLoadingTask(tasks);
   }
   return tasks;

@@ -9,6 +9,7 @@
 #include "battle/presentation/buffs/battle_fx_manager.h"
 #include "battle/presentation/stage/lensrig_controller.h"
 #include "battle/presentation/stage/light_controller.h"
+#include "engine/base/walk.h"
 #include "engine/draw/camera.h"
 #include "engine/object/register.h"
 #include "engine/ui/canvas.h"
@@ -205,7 +206,7 @@ void BattlePlayer::ClearBattleRightPals() {
 }
 
 void BattlePlayer::RemoveRightPals(Roles& team) {
-  for (const auto& [id, role] : Roles(team)) {
+  for (const auto& [id, role] : Walk(team)) {
     if (role->position < kSidePositions) continue;
     role->Unload();
     role->Clear();
@@ -215,7 +216,7 @@ void BattlePlayer::RemoveRightPals(Roles& team) {
 }
 
 void BattlePlayer::UnloadEpisodes(const Episodes& steps) {
-  for (const Step& step : Episodes(steps)) {
+  for (const Step& step : Walk(steps)) {
     step->Unload();
     std::erase(loadingTask, step);
   }

@@ -11,6 +11,7 @@
 #include "battle/presentation/stage/lensrig_controller.h"
 #include "battle/presentation/stage/light_controller.h"
 #include "core/runtime/static_cleanup.h"
+#include "engine/base/walk.h"
 #include "engine/object/register.h"
 #include "engine/timeline/director.h"
 #include "engine/ui/canvas.h"
@@ -71,14 +72,14 @@ void BattlePlayer::Awake() {
 void BattlePlayer::InitializeDimPlane() {}
 
 void BattlePlayer::LateUpdate() {
-  for (const auto& [id, role] : roles) role->LateUpdate();
+  for (const auto& [id, role] : Walk(roles)) role->LateUpdate();
 }
 
 void BattlePlayer::OnDestroy() {
   Close();
   EndRoutines();
   // The layout and the models end with this object. The steps' bundles have to be given back.
-  for (const auto& task : LoadingTasks(loadingTask)) {
+  for (const auto& task : Walk(loadingTask)) {
     if (auto* step = dynamic_cast<Episode*>(task.get())) step->ClearLoader();
   }
 }

@@ -3,6 +3,7 @@
 #include <cmath>
 
 #include "battle/playback/player/battle_player.h"
+#include "engine/base/walk.h"
 #include "engine/frame/time.h"
 #include "engine/object/register.h"
 
@@ -21,14 +22,14 @@ double RoundToHundredths(double seconds) {
 void BattlePlayer::ExecuteBattleDuration() {
   std::vector<BattleReportTimeData> entries;
   double sum = 0;
-  for (const Step& step : prelude) sum += step->GetDuration();
-  for (const Step& step : episodes) {
+  for (const Step& step : Walk(prelude)) sum += step->GetDuration();
+  for (const Step& step : Walk(episodes)) {
     const double start = RoundToHundredths(sum);
     const double duration = step->GetDuration();
     sum += duration;
     if (duration > 0) entries.push_back({step->reportIndex, start, sum});
   }
-  for (const Step& step : postlude) sum += step->GetDuration();
+  for (const Step& step : Walk(postlude)) sum += step->GetDuration();
   reportTimeDataDic.Set(battleStageType, std::move(entries));
   battlePredictTimes.Set(battleStageType, sum);
 }

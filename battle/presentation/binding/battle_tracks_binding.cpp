@@ -23,6 +23,7 @@
 #include "engine/animation/animator.h"
 #include "engine/audio/audio_source.h"
 #include "engine/base/guard.h"
+#include "engine/base/walk.h"
 #include "engine/draw/camera.h"
 #include "engine/frame/time.h"
 #include "engine/object/register.h"
@@ -63,7 +64,7 @@ enum class Missing { Reported, PassedOver };
 
 Roles FindRoles(const Role& caster, const RoleIds& ids, Missing missing) {
   Roles roles;
-  for (const uint32_t id : ids) {
+  for (const uint32_t id : scenix::Walk(ids)) {
     if (auto role = caster.player ? caster.player->GetRole(id, true) : nullptr)
       roles.push_back(std::move(role));
     else if (missing == Missing::Reported)

@@ -4,6 +4,7 @@
 #include "battle/playback/player/battle_player.h"
 #include "battle/presentation/bubbles/talking_bubble_manager.h"
 #include "core/config/utility_tool.h"
+#include "engine/base/walk.h"
 #include "engine/draw/sprite.h"
 #include "engine/object/register.h"
 #include "engine/ui/graphics/image.h"
@@ -32,7 +33,7 @@ void FindPart(const Transform& root, std::string_view path, Ref<T>& part) {
 }
 
 void SetShown(std::initializer_list<Ref<Component>> parts, bool shown) {
-  for (const Ref<Component>& part : parts) {
+  for (const Ref<Component>& part : Walk(parts)) {
     if (part) part->GetSceneObject()->SetActive(shown);
   }
 }

@@ -14,6 +14,7 @@
 #include "battle/presentation/effects/pooled_effect.h"
 #include "battle/presentation/hud/canvas_point.h"
 #include "engine/base/text.h"
+#include "engine/base/walk.h"
 #include "engine/draw/camera.h"
 #include "engine/draw/sprite.h"
 #include "engine/object/register.h"
@@ -83,13 +84,13 @@ void Manager::IndexStaticBubbles() {
 }
 
 void Manager::LayoutLoaded() {
-  for (const auto& bubble : StaticBubbles(staticBubbles)) {
+  for (const auto& bubble : Walk(staticBubbles)) {
     if (bubble) bubble->Show(BattleEvent::OnRequireBubbleText.Ask(bubble->bubbleId));
   }
 }
 
 void Manager::InitializeAfterLoad() {
-  for (const auto& [node, bubbles] : staticBubbleIndex) {
+  for (const auto& [node, bubbles] : Walk(staticBubbleIndex)) {
     if (node && !node->card) SetStaticBubbleActive(node, false);
   }
 }
@@ -100,7 +101,7 @@ void Manager::NotifyDead(uint32_t id) {
 }
 
 void Manager::Reset() {
-  for (const auto& bubble : std::vector(staticBubbles)) {
+  for (const auto& bubble : Walk(staticBubbles)) {
     if (bubble) bubble->GetSceneObject()->SetActive(true);
   }
 }

@@ -10,6 +10,7 @@
 #include "battle/presentation/buffs/particle_buff.h"
 #include "battle/presentation/effects/pooled_effect.h"
 #include "engine/base/log.h"
+#include "engine/base/walk.h"
 #include "engine/object/register.h"
 #include "pools/game_object_pool.h"
 
@@ -96,7 +97,7 @@ void BuffFxController::StopFx(const Fx& fx) const {
 void BuffFxController::Clear() {
   playParticleRes = {};
   for (const auto& [buff, stack] : std::exchange(stacks, {})) {
-    for (const auto& [level, data] : stack->dataList) {
+    for (const auto& [level, data] : scenix::Walk(stack->dataList)) {
       if (data) StopFx(std::exchange(data->instanceBuff, nullptr));
     }
   }
@@ -127,7 +128,7 @@ void BattleFxManager::ClearBuffFx(uint32_t id) {
 }
 
 void BattleFxManager::Clear() {
-  for (const auto& [id, controller] : buffFx) {
+  for (const auto& [id, controller] : scenix::Walk(buffFx)) {
     if (controller) controller->Clear();
   }
 }

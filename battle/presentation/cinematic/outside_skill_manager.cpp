@@ -11,6 +11,7 @@
 #include "battle/presentation/hud/battle_hud.h"
 #include "core/runtime/static_cleanup.h"
 #include "engine/base/log.h"
+#include "engine/base/walk.h"
 #include "engine/math/color.h"
 #include "engine/object/register.h"
 #include "pools/game_object_pool.h"
@@ -98,7 +99,7 @@ void OutsideSkillManagerBase::RemoveBanner(SkillNameInfo& info) {
 void OutsideSkillManagerBase::SetHighLight(const scenix::SharedRef<Role>& targetRole,
                                            bool isActive) const {
   if (!player) return;
-  for (const auto& [id, role] : player->roles) {
+  for (const auto& [id, role] : scenix::Walk(player->roles)) {
     const auto card = role && role != targetRole ? role->GetCard() : nullptr;
     if (card) card->SetGrayness(isActive ? 1 : 0);
   }
@@ -112,7 +113,7 @@ void OutsideSkillManagerBase::EndHighLight(uint32_t casterID) const {
 
 template <class Cache>
 void OutsideSkillManagerBase::EndShows(const Cache& cache) {
-  for (const auto& [key, info] : Cache(cache)) {
+  for (const auto& [key, info] : scenix::Walk(cache)) {
     if (!info || !info->objectInfo) continue;
     RemoveBanner(*info);
     if (skillEditorCaster == kNoEditor) SetHighLight(nullptr, false);

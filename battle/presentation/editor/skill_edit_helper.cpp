@@ -19,6 +19,7 @@
 #include "engine/audio/audio_source.h"
 #include "engine/base/log.h"
 #include "engine/base/text.h"
+#include "engine/base/walk.h"
 #include "engine/math/color.h"
 #include "engine/ui/graphics/image.h"
 #include "engine/ui/text/text.h"
@@ -88,7 +89,7 @@ void Helper::Load() {
     node_sum[slot] = actors.nodeList[slot];
   }
   actors.InitializeAfterLoad();
-  for (const Node& node : actors.nodeList) {
+  for (const Node& node : scenix::Walk(actors.nodeList)) {
     if (node && battlePlayer->lensrigController)
       battlePlayer->lensrigController->Add(node->GetTransform(), 1);
   }
@@ -113,7 +114,7 @@ void Helper::Seat(const Card& card, BattleActorNode& node) const {
 
 void Helper::Unload() {
   if (director) director->Stop();
-  for (const Director& each : std::vector(dest_director)) {
+  for (const Director& each : scenix::Walk(dest_director)) {
     if (each) each->Stop();
   }
   for (const Node& node : std::exchange(node_sum, std::vector<Node>(kSlots))) {
@@ -127,7 +128,7 @@ void Helper::Unload() {
 }
 
 void Helper::SetMeshSimplify(bool useOMesh) {
-  for (const Node& node : node_sum) {
+  for (const Node& node : scenix::Walk(node_sum)) {
     if (!node || !node->card) continue;
     node->card->SetSimplifyMesh(useOMesh);
     Log::Error("{0}", useMeshSimplify);
@@ -198,7 +199,7 @@ void Helper::BindingRole() {
   defenderNodes.clear();
   dest_director.clear();
   hitActions.clear();
-  for (const int32_t slot : defenderPos) {
+  for (const int32_t slot : scenix::Walk(defenderPos)) {
     const Node node = NodeAt(slot);
     if (!node) continue;
     defenderNodes.push_back(node);

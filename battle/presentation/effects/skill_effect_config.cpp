@@ -25,8 +25,12 @@ constexpr Vector3 kTurnedRound{0, 180, 0};
 
 // The parts that have their object.
 template <class T>
-auto Shown(const std::vector<scenix::SharedRef<T>>& parts) {
-  return parts | std::views::filter([](const auto& part) { return part && part->m_Effect; });
+std::vector<scenix::SharedRef<T>> Shown(const std::vector<scenix::SharedRef<T>>& parts) {
+  std::vector<scenix::SharedRef<T>> shown;
+  for (const auto& part : parts) {
+    if (part && part->m_Effect) shown.push_back(part);
+  }
+  return shown;
 }
 
 template <class T>

@@ -5,6 +5,7 @@
 #include <cmath>
 
 #include "battle/playback/player/battle_event.h"
+#include "engine/base/walk.h"
 #include "engine/frame/time.h"
 #include "engine/math/scalar.h"
 #include "engine/object/register.h"
@@ -30,7 +31,7 @@ int32_t LayerBelow(int32_t layer) {
 // The layer below shows whole behind one that isn't full.
 void ShowLayer(const std::vector<Image>& images, Image top, Image below, float percent) {
   if (percent == 1) below = nullptr;
-  for (const Image& image : images) {
+  for (const Image& image : Walk(images)) {
     if (image) image->GetSceneObject()->SetActive(image == top || image == below);
   }
   if (below) below->SetFillAmount(1);

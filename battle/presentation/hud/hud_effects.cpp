@@ -2,6 +2,7 @@
 #include "battle/playback/player/battle_event.h"
 #include "battle/presentation/effects/pooled_effect.h"
 #include "battle/presentation/hud/battle_hud.h"
+#include "engine/base/walk.h"
 #include "engine/draw/material.h"
 #include "engine/math/rotation.h"
 #include "engine/object/register.h"
@@ -97,7 +98,7 @@ void BattleHud::BeginBlink(const GraphicShowType& entry) {
 
 void BattleHud::EndBlink() {
   if (!std::exchange(isHpBlinking, false)) return;
-  for (const GraphicShowType& entry : std::vector(hpBlinkGraphics)) {
+  for (const GraphicShowType& entry : Walk(hpBlinkGraphics)) {
     if (!entry.graphic) continue;
     if (entry.showModel == ShowModel::Trigger) entry.graphic->GetSceneObject()->SetActive(false);
     const Blink* blink = hpBlinkDefSetting.Find(entry.graphic);

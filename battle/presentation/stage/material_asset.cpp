@@ -1,6 +1,7 @@
 #include "battle/presentation/stage/material_asset.h"
 
 #include "engine/base/log.h"
+#include "engine/base/walk.h"
 #include "engine/object/register.h"
 #include "ui/util/item_at.h"
 
@@ -8,7 +9,7 @@ namespace Druv::Battle {
 
 void MaterialAsset::OnLoaded() {
   m_MaterialMaps = {};
-  for (const Material& material : m_MaterialList) {
+  for (const Material& material : scenix::Walk(m_MaterialList)) {
     if (!material)
       scenix::Log::Error("[{0}]MaterialAsset中有Material为空！", GetName());
     else if (m_MaterialMaps.Contains(material->GetName()))

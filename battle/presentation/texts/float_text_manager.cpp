@@ -7,6 +7,7 @@
 #include "battle/playback/player/battle_player.h"
 #include "battle/presentation/hud/battle_hud.h"
 #include "engine/base/text.h"
+#include "engine/base/walk.h"
 #include "engine/frame/time.h"
 #include "engine/math/rotation.h"
 #include "engine/object/register.h"
@@ -47,12 +48,8 @@ void Manager::Start() {
 
 void Manager::Update() {
   const auto camera = hub ? hub->battleCamera : nullptr;
-  for (size_t i = 0; i < textList.size();) {
-    const Live text = textList[i];
-    if (text->Update(Time::Delta(), camera))
-      Remove(text);
-    else
-      ++i;
+  for (const Live& text : Walk(textList)) {
+    if (text->Update(Time::Delta(), camera)) Remove(text);
   }
 }
 
@@ -65,7 +62,7 @@ void Manager::Clear() {
 }
 
 void Manager::RemoveEndless() {
-  for (const Live& text : std::vector(textList)) {
+  for (const Live& text : Walk(textList)) {
     if (text->IsEndless()) Remove(text);
   }
 }
