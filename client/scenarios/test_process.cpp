@@ -11,6 +11,7 @@
 
 #include "engine/base/error.h"
 #include "engine/base/file.h"
+#include "engine/base/test_confinement.h"
 #include "engine/base/text.h"
 
 namespace client {
@@ -46,6 +47,8 @@ TestProcess::TestProcess(const std::string& program, std::vector<std::string> ar
   const std::vector<char*> argumentPointers = PointersTo(arguments);
   const std::vector<char*> variablePointers = PointersTo(variables);
 
+  const scenix::WriteConfinement confinement(files.parent_path());
+
   id_ = fork();
   if (id_ < 0) throw scenix::Error("can't start " + program + ": " + std::strerror(errno));
   if (id_ > 0) return;
@@ -53,6 +56,7 @@ TestProcess::TestProcess(const std::string& program, std::vector<std::string> ar
   prctl(PR_SET_PDEATHSIG, SIGKILL);
   std::signal(SIGPIPE, SIG_DFL);  // test servers ignore it, which the program would inherit
   if (Redirect(STDOUT_FILENO, output_.c_str()) && Redirect(STDERR_FILENO, errors_.c_str())) {
+    confinement.Enter();
     close_range(STDERR_FILENO + 1, ~0U, 0);
     execve(path.c_str(), argumentPointers.data(), variablePointers.data());
   }

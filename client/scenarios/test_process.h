@@ -14,7 +14,8 @@ namespace client {
 class TestProcess {
  public:
   // `variables` ("NAME=value") are added to the environment. What the program writes goes to the
-  // files `files`.out and `files`.err. Throws Error when it can't be started.
+  // files `files`.out and `files`.err. Where the kernel offers it, it changes nothing outside of
+  // their folder. Throws Error when it can't be started.
   TestProcess(const std::string& program, std::vector<std::string> arguments,
               std::vector<std::string> variables, const std::filesystem::path& files);
   TestProcess(const TestProcess&) = delete;

@@ -18,6 +18,7 @@ namespace {
 
 constexpr uint64_t kReading = LANDLOCK_ACCESS_FS_READ_FILE | LANDLOCK_ACCESS_FS_READ_DIR;
 constexpr uint64_t kEverything = (LANDLOCK_ACCESS_FS_REFER << 1) - 1;
+constexpr uint64_t kWriting = kEverything & ~kReading & ~uint64_t{LANDLOCK_ACCESS_FS_EXECUTE};
 
 bool ConfineNetwork() {
   if (unshare(CLONE_NEWNET) != 0 && unshare(CLONE_NEWUSER | CLONE_NEWNET) != 0) return false;
@@ -35,10 +36,18 @@ void Allow(int rules, const std::filesystem::path& folder, uint64_t access) {
   close(rule.parent_fd);
 }
 
+int MakeRules(uint64_t handled) {
+  const landlock_ruleset_attr attributes = {handled};
+  return static_cast<int>(syscall(SYS_landlock_create_ruleset, &attributes, sizeof attributes, 0));
+}
+
+bool Enforce(int rules) noexcept {
+  return prctl(PR_SET_NO_NEW_PRIVS, 1, 0, 0, 0) == 0 &&
+         syscall(SYS_landlock_restrict_self, rules, 0) == 0;
+}
+
 bool ConfineFiles(const std::filesystem::path& folder) {
-  const landlock_ruleset_attr handled = {kEverything};
-  const auto rules =
-      static_cast<int>(syscall(SYS_landlock_create_ruleset, &handled, sizeof handled, 0));
+  const int rules = MakeRules(kEverything);
   if (rules < 0) return false;
   Allow(rules, folder, kEverything);
   for (const char* system : {"/usr", "/lib", "/etc", "/proc", "/sys"}) {
@@ -46,8 +55,7 @@ bool ConfineFiles(const std::filesystem::path& folder) {
   }
   // Sanitizers read the program to name its functions.
   Allow(rules, std::filesystem::read_symlink("/proc/self/exe").parent_path(), kReading);
-  const bool isConfined = prctl(PR_SET_NO_NEW_PRIVS, 1, 0, 0, 0) == 0 &&
-                          syscall(SYS_landlock_restrict_self, rules, 0) == 0;
+  const bool isConfined = Enforce(rules);
   close(rules);
   return isConfined;
 }
@@ -56,6 +64,21 @@ bool ConfineFiles(const std::filesystem::path& folder) {
 
 bool ConfineProcess(const std::filesystem::path& folder) {
   return chdir(folder.c_str()) == 0 && ConfineNetwork() && ConfineFiles(folder);
+}
+
+WriteConfinement::WriteConfinement(const std::filesystem::path& folder)
+    : rules_(MakeRules(kWriting)) {
+  if (rules_ < 0) return;
+  Allow(rules_, folder, kWriting);
+  Allow(rules_, "/dev/null", LANDLOCK_ACCESS_FS_WRITE_FILE);
+}
+
+WriteConfinement::~WriteConfinement() {
+  if (rules_ >= 0) close(rules_);
+}
+
+bool WriteConfinement::Enter() const noexcept {
+  return rules_ >= 0 && Enforce(rules_);
 }
 
 }  // namespace scenix
