@@ -216,7 +216,7 @@ Routine LuaManager::MapPack(std::string fileName) {
   try {
     // The runtime trusts byte code: it would end the process over a single wrong bit.
     const std::string checkSum = Preferences::GetText(CheckSumKey(fileName));
-    if (!checkSum.empty() && checkSum != scenix::ToText(Common::Crc32OfFile(PackFile(fileName)))) {
+    if (checkSum != scenix::ToText(Common::Crc32OfFile(PackFile(fileName)))) {
       throw scenix::Error("the script pack " + fileName + " is damaged");
     }
     ::LuaVFS::LuaVFS::InitAsync(fileName);

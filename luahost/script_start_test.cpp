@@ -18,6 +18,7 @@
 #include "luahost/lua_manager.h"
 #include "luahost/lua_vfs.h"
 #include "luahost/main_loop.h"
+#include "luahost/script_names.h"
 
 namespace Druv::Script {
 namespace {
@@ -95,9 +96,13 @@ TEST_F(ScriptStart, CompiledScriptsServeLaterStartsUntilTheyAreDamaged) {
   Restart();
   EXPECT_TRUE(LuaManager::Instance->IsCoreScriptLoadFromVFS());
 
-  const std::string pack =
-      ::LuaVFS::LuaVFS::Root() + LuaManager::GetCacheRawName(scripts) + ".luapack";
-  scenix::WriteFileAtomic(pack, "cut off");
+  const std::string name = LuaManager::GetCacheRawName(scripts);
+  scenix::Preferences::Delete(CheckSumKey(name));
+  Restart();
+  EXPECT_FALSE(LuaManager::Instance->IsCoreScriptLoadFromVFS());
+  ASSERT_TRUE(TestGame::RunUntil([&] { return LuaManager::HasByteCodeCache(scripts); }));
+
+  scenix::WriteFileAtomic(::LuaVFS::LuaVFS::Root() + name + ".luapack", "cut off");
   Restart();
   EXPECT_FALSE(LuaManager::Instance->IsCoreScriptLoadFromVFS());
 }

@@ -10,6 +10,7 @@
 #include "assets/bundles/asset_bundle_manager.h"
 #include "core/config/config.h"
 #include "engine/base/log.h"
+#include "engine/base/numbers.h"
 #include "engine/device/preferences.h"
 #include "engine/frame/time.h"
 #include "engine/object/json.h"
@@ -87,8 +88,8 @@ int64_t AssetBundleManager::GetTimeStamp() {
 int64_t AssetBundleManager::GetFirstTimeStamp() {
   const int64_t now = GetTimeStamp();
   std::lock_guard lock(eventLock);  // two first events agree
-  const std::string stored = Preferences::GetText("utc0_timestamp");
-  if (!stored.empty()) return std::stoll(stored);
+  if (const auto stored = scenix::ParseInt64(Preferences::GetText("utc0_timestamp")))
+    return *stored;
   Preferences::SetText("utc0_timestamp", scenix::ToText(now));
   return now;
 }

@@ -64,6 +64,16 @@ TEST_F(TrackEvents, CarryWhatTheInstallationAlwaysSends) {
   Config::SetConfig("curExternalVersion", {});
 }
 
+TEST_F(TrackEvents, BeginAnewWhereTheStoredTimeIsDamaged) {
+  for (const char* damaged : {"17 000", "yesterday", "99999999999999999999"}) {
+    Preferences::SetText("utc0_timestamp", damaged);
+    const int64_t now = M::GetTimeStamp();
+    const int64_t first = M::GetFirstTimeStamp();
+    EXPECT_GE(first, now) << damaged;
+    EXPECT_EQ(Preferences::GetText("utc0_timestamp"), std::to_string(first));
+  }
+}
+
 TEST_F(TrackEvents, AreLoggedAndSurviveTheirHandlers) {
   M::trackEvent.Add(
       [](const std::string&, const std::string&) { throw std::runtime_error("{0}!"); });

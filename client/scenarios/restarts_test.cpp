@@ -26,5 +26,22 @@ TEST(RestartScenario, TheSampleStartsOverAtAnyMomentWithoutAnErrorAndWithoutGrow
   unsetenv("GLIBC_TUNABLES");
 }
 
+TEST(RestartScenario, OneThatIsAskedForInAnyStepOfAnotherEndsInOneGame) {
+  Scenario scenario("restarts");
+  // A method that has restarted the game goes on, though its object has been stopped.
+  scenario.allowedErrors.push_back("a routine of the inactive object AssetsUpdator");
+  for (const char* version : {"1", "2"}) {
+    scenario.Amend("pack.json", {{"version", std::atoi(version)}});
+    scenario.Write("bundles/luascript/edition.lua", std::string("return ") + version);
+    scenario.Write("bundles/art/note.txt", std::string("note ") + version);
+    scenario.Publish();
+  }
+  EXPECT_TRUE(scenario.Play({{"story", "steps"}}));
+}
+
+TEST(RestartScenario, TheScriptsGoOnInAnotherScene) {
+  EXPECT_TRUE(Scenario("restarts").Play({{"story", "travel"}}));
+}
+
 }  // namespace
 }  // namespace client

@@ -28,11 +28,14 @@ class PendingScene final : public SceneLoad {
       : name(source.name),
         mode(mode),
         objects(ReadScene(source.text, "scene " + source.path, source.assets)) {}
-  ~PendingScene() override {
-    if (!IsDone()) std::for_each(objects.begin(), objects.end(), &DestroyImmediate<SceneObject>);
+  ~PendingScene() override { EndUnused(); }
+
+  void GiveUp(std::string_view why) {
+    Log::Warning("scene {0} was given up: {1}", name, why);
+    EndUnused();
   }
 
-  bool IsDone() const override { return progress == 1; }
+  bool IsDone() const override { return isOver; }
   float GetProgress() const override { return progress; }
   void SetActivationAllowed(bool allowed) override { isAllowed = allowed; }
 
@@ -41,6 +44,14 @@ class PendingScene final : public SceneLoad {
   const std::vector<Ref<SceneObject>> objects;
   float progress = 0;
   bool isAllowed = true;
+  bool isOver = false;
+  bool startsOver = false;
+
+ private:
+  void EndUnused() {
+    if (std::exchange(isOver, true)) return;
+    std::for_each(objects.begin(), objects.end(), &DestroyImmediate<SceneObject>);
+  }
 };
 
 struct State {
@@ -50,8 +61,12 @@ struct State {
   std::unique_ptr<Scene> kept = std::make_unique<Scene>();
   std::vector<Source> sources;  // in build order
   std::deque<SharedRef<PendingScene>> pending;
+  bool isRequestedToStartOver = false;
+  int startingOver = 0;  // loads that do, until their objects run
   double loadedAt = 0;
 };
+
+constexpr std::string_view kStartsOver = "the game starts over";
 
 State& TheState() {
   static auto& state = *new State;  // objects may still end when the process does
@@ -59,8 +74,16 @@ State& TheState() {
 }
 
 SharedRef<SceneLoad> Load(const Source& source, SceneMode mode) try {
+  State& state = TheState();
   auto load = std::make_shared<PendingScene>(source, mode);
-  TheState().pending.push_back(load);
+  load->startsOver = state.isRequestedToStartOver;
+  if (load->startsOver) {
+    ++state.startingOver;
+  } else if (state.startingOver > 0) {
+    load->GiveUp(kStartsOver);
+    return load;
+  }
+  state.pending.push_back(load);
   return load;
 } catch (const Error& error) {
   Log::Error(error.what());
@@ -83,8 +106,10 @@ void Activate(PendingScene& load) {
     TheState().loadedAt = Time::Now();
     RaiseGuarded(Scenes::ScenesEnded());
   }
+  if (load.startsOver) --TheState().startingOver;
   entered.Enter(load.objects);
   load.progress = 1;
+  load.isOver = true;
   RaiseGuarded(Scenes::SceneLoaded(), load.name, load.mode);
 }
 
@@ -100,7 +125,8 @@ void ChangeScenes() {
     const SharedRef<PendingScene> load = std::move(pending.front());
     pending.pop_front();
     if (!load->isAllowed) {
-      Log::Warning("scene {0} was given up: it was held, and nobody can allow it", load->name);
+      if (load->startsOver) --TheState().startingOver;
+      load->GiveUp("it was held, and nobody can allow it");
       continue;
     }
     Activate(*load);
@@ -164,6 +190,24 @@ SharedRef<SceneLoad> Scenes::LoadAsync(int buildIndex, SceneMode mode) {
   }
   Log::Error("no scene with build index {0}", buildIndex);
   return nullptr;
+}
+
+void Scenes::StartOver(const Delegate<void()>& request) {
+  State& state = TheState();
+  const auto others =
+      std::stable_partition(state.pending.begin(), state.pending.end(),
+                            [](const SharedRef<PendingScene>& load) { return load->startsOver; });
+  const std::vector<SharedRef<PendingScene>> givenUp(others, state.pending.end());
+  state.pending.erase(others, state.pending.end());
+  for (const auto& load : givenUp) load->GiveUp(kStartsOver);
+
+  state.isRequestedToStartOver = true;
+  Guard(request);
+  state.isRequestedToStartOver = false;
+}
+
+bool Scenes::IsStartingOver() {
+  return TheState().startingOver > 0;
 }
 
 std::string Scenes::GetActiveSceneName() {

@@ -5,6 +5,7 @@
 #include <string_view>
 #include <vector>
 
+#include "engine/base/delegate.h"
 #include "engine/base/event.h"
 #include "engine/frame/routine.h"
 #include "engine/scene/stored.h"
@@ -15,7 +16,8 @@ enum class SceneMode { Single, Additive };
 
 // A scene on its way in. With activation held, progress climbs to 0.9 and stays there until it is
 // allowed, and later loads wait for it. A load is done only after the scene's objects were made.
-// One that is held and let go by its holders is given up.
+// One is given up when it is held and its holders let it go, and by StartOver: it is done then, but
+// its scene doesn't come.
 class SceneLoad : public AsyncOperation {
  public:
   virtual float GetProgress() const = 0;
@@ -31,6 +33,11 @@ class Scenes {
   static SharedRef<SceneLoad> LoadAsync(std::string_view nameOrPath,
                                         SceneMode mode = SceneMode::Single);
   static SharedRef<SceneLoad> LoadAsync(int buildIndex, SceneMode mode = SceneMode::Single);
+
+  // For a game that begins anew: runs `request`, which asks for its scenes. Until these have come,
+  // no others do: what is on its way is given up, and so is what others ask for meanwhile.
+  static void StartOver(const Delegate<void()>& request);
+  static bool IsStartingOver();
 
   static std::string GetActiveSceneName();
   static float GetTimeSinceLoad();                  // scaled seconds since the active scene came

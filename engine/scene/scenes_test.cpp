@@ -82,6 +82,22 @@ TEST_F(ScenesTest, AHeldLoadThatNobodyCanAllowIsGivenUp) {
   EXPECT_THAT(log.Take(), ElementsAre(HasSubstr("first was given up")));
 }
 
+TEST_F(ScenesTest, OnlyItsOwnScenesComeWhenAGameStartsOver) {
+  const auto held = Scenes::LoadAsync("first");
+  held->SetActivationAllowed(false);
+  Step();
+  for (const char* own : {"second", "first"}) Scenes::StartOver([&] { Scenes::LoadAsync(own); });
+  const auto late = Scenes::LoadAsync("second");
+  EXPECT_TRUE(Scenes::IsStartingOver());
+  EXPECT_THAT(Step(), ElementsAre("Awake 2", "OnDestroy 2", "Awake 1"));
+  EXPECT_FALSE(Scenes::IsStartingOver());
+  EXPECT_TRUE(held->IsDone() && late->IsDone());
+  held->SetActivationAllowed(true);
+  EXPECT_THAT(Step(), ElementsAre("Start 1"));
+  Scenes::LoadAsync("second");
+  EXPECT_THAT(Step(), ElementsAre("OnDestroy 1", "Awake 2"));
+}
+
 TEST_F(ScenesTest, KeptObjectsSurviveAndAreListed) {
   const auto root = SceneObject::Create("kept");
   const auto child = SceneObject::Create("child");

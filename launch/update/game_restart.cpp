@@ -1,6 +1,7 @@
 #include "launch/update/game_restart.h"
 
 #include <algorithm>
+#include <utility>
 #include <vector>
 
 #include "core/logging/log_help_base.h"
@@ -111,18 +112,37 @@ void GameReStart::UnregisterAllCallback() {
 }
 
 void GameReStart::ExecuteCallbacks(const Action& luacallback) {
-  const bool isUnderWay = Attempt("ExecuteCallbacks", [&] {
+  if (IsUnderWay()) {
+    if (luacallback) joined_.push_back(luacallback);
+    if (!isCalling_) CallJoined();
+    return;
+  }
+  isCalling_ = true;
+  const bool hasBegun = Attempt("ExecuteCallbacks", [&] {
     Log::Info("执行回调ExecuteCallbacks{0}", callbacks_.size());
     for (const Action& callback : std::vector(callbacks_)) Attempt("Callback execution", callback);
     StopTheOldGame(this);
     Attempt("ClearBehvScriptStaticData", &ClearBehvScriptStaticData);
     Druv::Base::StaticVariableCleanupManager::CleanupAll();
     LogHelpBase::Instance()->ForgetSteps();  // or each start would print those of all before it
-    // A second "update" would end the updater of the first, and its own wouldn't run.
-    restart_.Stop();
     restart_ = StartRoutine(OnLoadAndClearData(luacallback));
   });
-  if (!isUnderWay && luacallback) Attempt("Fallback luacallback", luacallback);
+  if (!hasBegun && luacallback) Attempt("Fallback luacallback", luacallback);
+  CallJoined();
+}
+
+bool GameReStart::IsUnderWay() const {
+  return isCalling_ || restart_.IsRunning() || Scenes::IsStartingOver();
+}
+
+// What comes while these run is dropped: a callback that always asks again would go on for ever.
+void GameReStart::CallJoined() {
+  isCalling_ = true;
+  for (const Action& callback : std::exchange(joined_, {})) {
+    Attempt("luacallback invocation", callback);
+  }
+  joined_.clear();
+  isCalling_ = false;
 }
 
 void GameReStart::ClearBehvScriptStaticData() {
@@ -131,13 +151,13 @@ void GameReStart::ClearBehvScriptStaticData() {
 
 scenix::Routine GameReStart::OnLoadAndClearData(Action luacallback) {
   Attempt("ClearDontDestroyObj", [this] { ClearDontDestroyObj(); });
-  Scenes::LoadAsync("reStart");
+  Scenes::StartOver([] { Scenes::LoadAsync("reStart"); });
   Attempt("UnloadAllAssetBundles", [] { scenix::AssetBundle::UnloadAll(true); });
   Attempt("UnloadUnusedAssets", &scenix::Resources::ReleaseUnused);
   Attempt("GC.Collect", &CollectGarbage);
   if (luacallback) Attempt("luacallback invocation", luacallback);
   co_await scenix::EndOfFrame();
-  LoadScene("update");
+  Scenes::StartOver([this] { LoadScene("update"); });
 }
 
 void GameReStart::ClearDontDestroyObj() {

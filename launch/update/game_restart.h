@@ -36,6 +36,8 @@ class GameReStart : public scenix::Component {
   void UnregisterAllCallback();
 
   // The restart. `luacallback` comes inside the call; the scene changes at the end of the frame.
+  // A call before the scene "update" has come joins the restart that is under way, and its callback
+  // is called after that one's. If this asks again in its turn, nothing more is called.
   void ExecuteCallbacks(const Action& luacallback);
 
   // Its steps.
@@ -48,9 +50,14 @@ class GameReStart : public scenix::Component {
   void OnDestroy() override;
 
  private:
+  bool IsUnderWay() const;
+  void CallJoined();
+
   static inline scenix::Ref<GameReStart> _instance;
 
   std::vector<Action> callbacks_;
+  std::vector<Action> joined_;  // the callbacks of those who joined
+  bool isCalling_ = false;      // steps of the restart that others take part in
   scenix::RoutineHandle restart_;
 };
 

@@ -60,6 +60,31 @@ TEST_F(Restart, CallbacksComeOnceInOrderPastOneThatFailsAndNotAtTheNextRestart) 
   EXPECT_THAT(Log(), HasSubstr("Callback execution failed:"));
 }
 
+TEST_F(Restart, AnotherOneJoinsItAndHasItsCallbackCalled) {
+  ASSERT_TRUE(Play());
+  ASSERT_TRUE(Again(R"(
+    notes = ""
+    local service = CS.GameReStart.Instance
+    local function Note(letter) return function() notes = notes .. letter end end
+    local function AskForEver()
+      notes = notes .. "d"
+      service:ExecuteCallbacks(AskForEver)
+    end
+    service:RegisterCallback(function()
+      notes = notes .. "a"
+      service:ExecuteCallbacks(Note "c")
+    end)
+    service:ExecuteCallbacks(function()
+      notes = notes .. "b"
+      package.loaded.init = nil
+      service:ExecuteCallbacks(AskForEver)
+    end)
+    service:ExecuteCallbacks(Note "e"))"));
+  EXPECT_EQ(Run("return notes"), "abcde");
+  RunFor(1);
+  EXPECT_EQ(Run("return starts").ToInt(), 2);
+}
+
 TEST_F(Restart, AListenerOfTheOldGameDoesNotStopThoseOfTheNew) {
   ASSERT_TRUE(Play());
   ASSERT_TRUE(Again(R"(

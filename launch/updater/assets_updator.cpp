@@ -1,6 +1,8 @@
 // From the component's creation to the end of its run.
 #include "launch/updater/assets_updator.h"
 
+#include <utility>
+
 #include "assets/bundles/asset_bundle_manager.h"
 #include "assets/bundles/asset_loader.h"
 #include "assets/bundles/load_channel_cfg.h"
@@ -68,7 +70,8 @@ void U::Awake() {
 void U::OnDestroy() {
   if (unpacker_) std::exchange(unpacker_, nullptr)->Stop();
   scenix::Destroy(background_);
-  ms_IsReady = false;
+  // One that a restart has cut off may have gone on after that had reset everything.
+  if (!std::exchange(ms_IsReady, false)) perRun.Reset();
 }
 
 // Always by the plain names: after a restart the variables hold the stored ones.
