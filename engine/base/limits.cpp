@@ -21,7 +21,7 @@ size_t CheckedCount(int64_t count, std::string_view what, int64_t most) {
 }
 
 void RequireStackRoom(std::string_view what) {
-  if (!HasStackRoom()) throw Error(fmt::format("stack overflow in {}", what));
+  if (!HasStackRoom(kSpareStack)) throw Error(fmt::format("stack overflow in {}", what));
 }
 
 thread_local const Inside* Inside::innermost_ = nullptr;

@@ -1,7 +1,6 @@
 #include "engine/base/stack_room.h"
 
 #include <algorithm>
-#include <cstdint>
 
 #include <pthread.h>
 
@@ -29,8 +28,10 @@ uintptr_t FindStackEnd() noexcept {
 }  // namespace
 
 bool HasStackRoom(size_t bytes) noexcept {
-  thread_local const uintptr_t end = FindStackEnd();
-  return reinterpret_cast<uintptr_t>(__builtin_frame_address(0)) - end >= bytes;
+  if (detail::spareStackBegin == UINTPTR_MAX)
+    detail::spareStackBegin = FindStackEnd() + kSpareStack;
+  const auto here = reinterpret_cast<uintptr_t>(__builtin_frame_address(0));
+  return here >= detail::spareStackBegin - kSpareStack + bytes;
 }
 
 }  // namespace scenix

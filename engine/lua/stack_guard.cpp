@@ -24,11 +24,16 @@ bool MayUseReserve(lua_State* state, lua_CFunction function) noexcept {
   return isFinalizer;
 }
 
+[[gnu::noinline]] int CallWithLittleRoom(lua_State* state, lua_CFunction function) {
+  if (HasStackRoom(kSpareStack) || (HasStackRoom(kReserve) && MayUseReserve(state, function))) {
+    return function(state);
+  }
+  return luaL_error(state, "stack overflow in calls between functions of C and scripts");
+}
+
 // The runtime calls all functions of C through this one.
 int CallGuarded(lua_State* state, lua_CFunction function) {
-  if (!HasStackRoom() && !(HasStackRoom(kReserve) && MayUseReserve(state, function))) [[unlikely]]
-    return luaL_error(state, "stack overflow in calls between functions of C and scripts");
-  return function(state);
+  return IsStackRoomy() ? function(state) : CallWithLittleRoom(state, function);
 }
 
 // The runtime resumes coroutines without a function of C. A chain of them is held to a length that
