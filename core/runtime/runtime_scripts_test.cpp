@@ -204,6 +204,20 @@ TEST_F(RuntimeScripts, ReachTheRegistryOfStaticState) {
     assert(Registry.GetRegisteredTargetCount() == count - 1)
     Registry.RegisterCleanupTarget(nil)
     assert(not Registry.IsCleaningUp())
+
+    target = {
+      CleanupStaticVariables = function(self) self.isClean = true end,
+      GetCleanupPriority = function() return 1 end,
+      GetCleanupTargetName = function() return "ours" end,
+    }
+    Registry.RegisterCleanupTarget(target)
+    Registry.RegisterCleanupTarget(target)
+    local names = Registry.GetRegisteredTargetNames()
+    assert(names[#names] == "ours" and #names == count)
+    Registry.CleanupAll()
+    assert(target.isClean)
+    Registry.UnregisterCleanupTarget(target)
+    assert(Registry.GetRegisteredTargetCount() == count - 1)
   )");
   EXPECT_THAT(log.Take(), ElementsAre("Error: StaticVariableCleanupManager: 尝试注册空的清理目标"));
   scenix::FrameLoop::Reset();

@@ -7,6 +7,7 @@
 
 #include "engine/base/log.h"
 #include "engine/frame/dispatcher.h"
+#include "engine/lua/script_table.h"
 #include "engine/object/register.h"
 
 namespace Druv::Base {
@@ -122,8 +123,21 @@ std::vector<std::string> StaticVariableCleanupManager::GetRegisteredTargetNames(
 
 namespace {
 
-// Scripts pass components and plain objects alike.
+class TableCleanup final : public IStaticCleanup, scenix::ScriptTable {
+ public:
+  using ScriptTable::ScriptTable;
+
+  void CleanupStaticVariables() override { Call("CleanupStaticVariables"); }
+  int GetCleanupPriority() override { return Call<int>("GetCleanupPriority"); }
+  std::string GetCleanupTargetName() override { return Call<std::string>("GetCleanupTargetName"); }
+};
+
+// Scripts pass components, plain objects and tables alike.
 Target FromScript(const scenix::Value& target) {
+  if (target.AsScript() != nullptr) {
+    return scenix::FromValue<Target>(scenix::ObjectOfTable(
+        scenix::ClassOf<IStaticCleanup>(), scenix::FromValue<scenix::LuaTable>(target)));
+  }
   const auto* object = target.As<scenix::Ref<scenix::Object>>();
   if (object == nullptr) return scenix::FromValue<Target>(target);
   const scenix::Keep<scenix::Object> keep(*object);
@@ -145,7 +159,8 @@ void UnregisterFromScript(const scenix::Value& target) {
 const auto kTarget = scenix::Register<IStaticCleanup>()
                          .Method<&IStaticCleanup::CleanupStaticVariables>()
                          .Method<&IStaticCleanup::GetCleanupPriority>()
-                         .Method<&IStaticCleanup::GetCleanupTargetName>();
+                         .Method<&IStaticCleanup::GetCleanupTargetName>()
+                         .TakesTable<TableCleanup>();
 const auto kManager = scenix::Register<StaticVariableCleanupManager>()
                           .MethodNamed<&RegisterFromScript>("RegisterCleanupTarget")
                           .MethodNamed<&UnregisterFromScript>("UnregisterCleanupTarget")

@@ -76,13 +76,6 @@ int PushItem(lua_State* state, const TypeInfo& container, const void* key, const
   return 1;
 }
 
-// Whether the argument at `index` is a view of this very item.
-bool IsViewOfItem(lua_State* state, int index, const TypeInfo& container, const void* item) {
-  const View* view = View::At(state, index);
-  if (view == nullptr || view->isGone || view->type != container.item) return false;
-  return LocateView(state, index, Access::Read) == item;
-}
-
 // (container, key): nothing when there is no such item.
 int GetItem(lua_State* state) {
   const TypeInfo& type = ContainerArgument(state);
@@ -106,7 +99,7 @@ int SetEntry(lua_State* state) {
   void* key = KeepNewKey(frame, state, type);
   void* item = lua_isnoneornil(state, 3) ? nullptr : KeepArgument(frame, state, 3, *type.item);
   if (const void* before = type.map->find(LocateContainer(state, kContainer, Access::Write), key)) {
-    if (IsViewOfItem(state, 3, type, before)) return 0;
+    if (IsViewOf(state, 3, *type.item, before)) return 0;
     EndItemView(state, kContainer, key);
   }
   void* map = LocateContainer(state, kContainer, Access::Write);
@@ -162,7 +155,7 @@ int SetItem(lua_State* state) {
   if (place == 0) return InsertAt(state);
   const auto index = static_cast<size_t>(place) - 1;
   if (index + 1 == size && lua_isnil(state, 3)) return RemoveAt(state);
-  if (IsViewOfItem(state, 3, type, type.list->at(before, index))) return 0;
+  if (IsViewOf(state, 3, *type.item, type.list->at(before, index))) return 0;
   RequireListItem(state, 3, type);
   CallFrame frame;
   void* item = KeepArgument(frame, state, 3, *type.item);

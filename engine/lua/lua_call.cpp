@@ -280,12 +280,18 @@ int Set(lua_State* state) {
   } catch (const Error& error) {
     throw Error(fmt::format("{}: {}", field.name, error.what()));
   }
-  void* object = field.isStatic ? nullptr : ReceiverAt(state, 1, *field.owner, Access::Write);
+  const auto findObject = [&] {
+    return field.isStatic ? nullptr : ReceiverAt(state, 1, *field.owner, Access::Write);
+  };
+  void* object = findObject();
   const FieldLock lock(field, object);
-  if (field.setter != nullptr)
-    field.setter(object, frame.Slots(), nullptr);
-  else
-    type.Assign(field.address(object), frame[0]);
+  if (field.setter != nullptr) return field.setter(object, frame.Slots(), nullptr), 0;
+  if (View::Shows(type) != nullptr) {
+    if (IsViewOf(state, 2, type, field.address(object))) return 0;
+    EndViewsInField(state, 1, field);
+    object = findObject();  // the collector may have run scripts
+  }
+  type.Assign(field.address(object), frame[0]);
   return 0;
 }
 

@@ -13,6 +13,7 @@
 #include "engine/lua/lua_value.h"
 #include "engine/lua/pinned_slots.h"
 #include "engine/lua/protobuf.h"
+#include "engine/lua/stack_guard.h"
 
 namespace scenix {
 
@@ -80,10 +81,7 @@ LuaCore::LuaCore(LuaEnv& environment) : environment_(&environment) {
 int LuaCore::Open(lua_State* state) {
   lua_pushcfunction(state, &DescribeError);
   handler_ = luaL_ref(state, LUA_REGISTRYINDEX);
-  lua_pushcfunction(state, [](lua_State* inner) {
-    const auto task = Current().task_;
-    return task.run(inner, task.work);
-  });
+  lua_pushcfunction(state, &RunTask);
   runner_ = luaL_ref(state, LUA_REGISTRYINDEX);
   nursery_ = lua_newthread(state);
   luaL_ref(state, LUA_REGISTRYINDEX);
@@ -102,6 +100,7 @@ int LuaCore::Open(lua_State* state) {
   CheckTableLayout(state);
   Hotfixes::Open(state);
   LuaEnv::OpenModules(state);
+  GuardStack(state);
   lua_settop(state, types);
   classFunctions_ = OpenClasses(state);
   return 0;
@@ -211,11 +210,18 @@ void LuaCore::Tick() {
   }
 }
 
+int LuaCore::RunTask(lua_State* state) {
+  const Task task = *static_cast<const Task*>(lua_touserdata(state, -1));
+  lua_settop(state, -2);
+  return task.run(state, task.work);
+}
+
 int LuaCore::Protect(lua_State* state, int arguments, int (*run)(lua_State*, void*), void* work) {
   lua_rawgeti(state, LUA_REGISTRYINDEX, runner_);
   lua_insert(state, -1 - arguments);
-  task_ = {run, work};
-  return Call(state, arguments, LUA_MULTRET);
+  Task task{run, work};
+  lua_pushlightuserdata(state, &task);
+  return Call(state, arguments + 1, LUA_MULTRET);
 }
 
 int LuaCore::Call(lua_State* state, int arguments, int results) {
@@ -341,13 +347,14 @@ void LuaHeld::Call(const FunctionType& type, void* const* slots, void* result) c
       lua_call(inner, static_cast<int>(type.inputs), results);
       return results;
     };
-    core_->task_ = {[](lua_State* inner, void* work) {
-                      return (*static_cast<decltype(pushAndCall)*>(work))(inner);
-                    },
-                    &pushAndCall};
+    LuaCore::Task task{[](lua_State* inner, void* work) {
+                         return (*static_cast<decltype(pushAndCall)*>(work))(inner);
+                       },
+                       &pushAndCall};
     lua_settop(state, handler);
     lua_rawgeti(state, LUA_REGISTRYINDEX, core_->runner_);
-    if (lua_pcall(state, 0, results, handler) != 0) ThrowError(state);
+    lua_pushlightuserdata(state, &task);
+    if (lua_pcall(state, 1, results, handler) != 0) ThrowError(state);
   }
   if (results > 0) ReadResults(state, -results, type, slots, result);
 }

@@ -88,6 +88,8 @@ class LuaCore : public std::enable_shared_from_this<LuaCore> {
   // results there. Throws LuaError when it raises.
   int Protect(lua_State* state, int arguments, int (*run)(lua_State* state, void* work),
               void* work);
+  // The function of C behind that, whose last argument is what to run.
+  static int RunTask(lua_State* state);
   // Calls the function below the `arguments` topmost values. Throws LuaError.
   int Call(lua_State* state, int arguments, int results);
 
@@ -109,6 +111,10 @@ class LuaCore : public std::enable_shared_from_this<LuaCore> {
   struct Held {
     std::weak_ptr<LuaHeld> value;
     int holders = 0;  // made so far and not yet given back
+  };
+  struct Task {
+    int (*run)(lua_State*, void*);
+    void* work;
   };
 
   int Open(lua_State* state);  // may raise
@@ -140,11 +146,7 @@ class LuaCore : public std::enable_shared_from_this<LuaCore> {
   std::vector<lua_State*> spareStacks_;
   std::atomic<int> guests_ = 0;  // threads that have borrowed one
 
-  struct {
-    int (*run)(lua_State*, void*);
-    void* work;
-  } task_{};
-  int runner_ = 0;      // the function that runs task_
+  int runner_ = 0;      // RunTask
   int handler_ = 0;     // the function that turns an error into its text and trace
   int references_ = 0;  // table: value to reference
   int objects_ = 0;     // weak table: instance id to engine object

@@ -14,6 +14,7 @@
 #include "engine/lua/lua_threads.h"
 #include "engine/lua/lua_value.h"
 #include "engine/lua/script_object.h"
+#include "engine/lua/table_walk.h"
 #include "engine/lua/view.h"
 #include "engine/object/class.h"
 #include "engine/object/type_of.h"
@@ -72,15 +73,11 @@ Value ReadTable(lua_State* state, int index) {
     list.push_back(ReadValue(state, lua_gettop(state)));
     lua_pop(state, 1);
   }
+  if (length > 0 && IsPlainList(state, index)) return list;
   ValueMap map;
-  lua_pushnil(state);
-  while (lua_next(state, index) != 0) {
-    const int value = lua_gettop(state);
-    if (!IsListKey(state, value - 1, length)) {
-      map.Set(KeyAt(state, value - 1), ReadValue(state, value));
-    }
-    lua_pop(state, 1);
-  }
+  ForEachEntry(state, index, [&](int key, int item) {
+    if (!IsListKey(state, key, length)) map.Set(KeyAt(state, key), ReadValue(state, item));
+  });
   if (map.Empty() && length > 0) return list;
   for (int i = 0; i < length; ++i) map.Set(ToText(i + 1), std::move(list[static_cast<size_t>(i)]));
   return map;

@@ -11,6 +11,7 @@
 #include "engine/lua/lua_value.h"
 #include "engine/lua/script_object.h"
 #include "engine/lua/script_table.h"
+#include "engine/lua/table_walk.h"
 #include "engine/lua/view.h"
 #include "engine/object/call_frame.h"
 #include "engine/object/class.h"
@@ -39,31 +40,23 @@ void ReadList(lua_State* state, int index, const TypeInfo& type, void* list) {
 
 // A set is also read from a list of its keys.
 void ReadMap(lua_State* state, int index, const TypeInfo& type, void* map) {
-  lua_pushnil(state);
-  while (lua_next(state, index) != 0) {
-    const int item = lua_gettop(state);
+  ForEachEntry(state, index, [&](int key, int item) {
     const bool isListed = type.map->isSet && !lua_isboolean(state, item);
     CallFrame frame;
-    lua_pushvalue(state,
-                  isListed ? item : item - 1);  // reading may change it, which the walk needs
-    ReadIntoFrame(frame, state, item + 1, *type.key);
+    ReadIntoFrame(frame, state, isListed ? item : key, *type.key);
     if (isListed)
       *static_cast<bool*>(frame.Create(*type.item)) = true;
     else
       ReadIntoFrame(frame, state, item, *type.item);
     type.map->set(map, frame[0], frame[1]);
-    lua_settop(state, item - 1);
-  }
+  });
 }
 
 void ReadFields(lua_State* state, int index, const SharedObject& record) {
   RequireStackRoom("a table that contains itself");
   if (lua_checkstack(state, LUA_MINSTACK) == 0) throw Error("a table that contains itself");
-  lua_pushnil(state);
-  while (lua_next(state, index) != 0) {
-    const int item = lua_gettop(state);
-    lua_pushvalue(state, item - 1);
-    const std::string_view name = TextAt(state, item + 1);
+  ForEachEntry(state, index, [&](int key, int item) {
+    const std::string_view name = TextAt(state, key);
     const FieldInfo* field = record.type->FindField(name);
     if (field == nullptr || field->isStatic || field->isReadOnly) {
       throw Error(record.type->GetFullName() + "." + std::string(name) + " can't be set");
@@ -75,8 +68,7 @@ void ReadFields(lua_State* state, int index, const SharedObject& record) {
       field->setter(object, frame.Slots(), nullptr);
     else
       field->type->Assign(field->address(object), frame[0]);
-    lua_settop(state, item - 1);
-  }
+  });
 }
 
 bool IsPlainTable(lua_State* state, int index) noexcept {

@@ -22,6 +22,7 @@
 #include "engine/lua/lua_function.h"
 #include "engine/lua/lua_value.h"
 #include "engine/lua/message_schema.h"
+#include "engine/lua/table_walk.h"
 #include "engine/lua/view.h"
 #include "engine/object/type_of.h"
 
@@ -170,13 +171,12 @@ void StoreList(lua_State* state, pb::Message& message, const Field& field, int d
 void StoreMap(lua_State* state, pb::Message& message, const Field& field, int depth) {
   const Field& key = *field.message_type()->map_key();
   const Field& value = *field.message_type()->map_value();
-  lua_pushnil(state);
-  while (lua_next(state, -2) != 0) {
+  ForEachEntry(state, lua_gettop(state), [&](int keyIndex, int) {
     pb::Message& entry = *message.GetReflection()->AddMessage(&message, &field);
     StoreValue(state, entry, value, depth + 1);
-    lua_pop(state, 1);
+    lua_pushvalue(state, keyIndex);
     StoreValue(state, entry, key, depth + 1);
-  }
+  });
 }
 
 void StoreField(lua_State* state, pb::Message& message, const Field& field, int depth) {
@@ -198,14 +198,11 @@ void StoreField(lua_State* state, pb::Message& message, const Field& field, int 
 void FillMessage(lua_State* state, pb::Message& message, int depth) {
   const pb::Descriptor& type = *message.GetDescriptor();
   if (depth > kDeepestMessage) throw Error(type.full_name() + ": messages are nested too deep");
-  lua_pushnil(state);
-  while (lua_next(state, -2) != 0) {
-    if (lua_type(state, -2) == LUA_TSTRING) {
-      const Field* field = type.FindFieldByName(lua_tostring(state, -2));
-      if (field != nullptr) StoreField(state, message, *field, depth);
-    }
-    lua_pop(state, 1);
-  }
+  ForEachEntry(state, lua_gettop(state), [&](int key, int) {
+    if (lua_type(state, key) != LUA_TSTRING) return;
+    const Field* field = type.FindFieldByName(lua_tostring(state, key));
+    if (field != nullptr) StoreField(state, message, *field, depth);
+  });
 }
 
 // ---- From a message to a table. Each function pushes one value. They may raise, and own nothing.
@@ -351,7 +348,7 @@ int Load(lua_State* state) {
 }
 
 int Encode(lua_State* state) {
-  constexpr int kValuesPerMessage = 6;
+  constexpr int kValuesPerMessage = 10;
   if (!lua_checkstack(state, kDeepestMessage * kValuesPerMessage))
     throw Error("the script stack is full");
   const auto message = NewMessage(state);

@@ -5,6 +5,7 @@
 #include <lua.hpp>
 
 #include "engine/lua/foreign_value.h"
+#include "engine/lua/function_head.h"
 #include "engine/lua/view.h"
 
 namespace scenix {
@@ -22,9 +23,9 @@ std::atomic<lua_CFunction> plainLibrary[std::size(kLibraryNames)];
   if (ContainerTypeAt(state, 1) == nullptr && ForeignValue::At(state, 1) == nullptr) {
     return plainLibrary[function].load()(state);
   }
-  // A compiler that is recording this call counts on an error, which would end the recording. A
-  // change of hooks ends it too.
-  lua_sethook(state, lua_gethook(state), lua_gethookmask(state), lua_gethookcount(state));
+  // A compiler that is recording this call counts on an error, which would end the recording. The
+  // report of a failed system call ends it too.
+  lua_pop(state, luaL_fileresult(state, 0, nullptr));
   lua_getfield(state, LUA_REGISTRYINDEX, kLibraryKey);
   lua_getfield(state, -1, kLibraryNames[function]);
   lua_insert(state, 1);
@@ -42,22 +43,6 @@ int CallForAny(lua_State* state) {
   return plainLibrary[Function].load(std::memory_order_relaxed)(state);
 }
 
-// The head of the topmost value, a function, as words.
-lua_CFunction* HeadOfFunction(lua_State* state) noexcept {
-  return static_cast<lua_CFunction*>(const_cast<void*>(lua_topointer(state, -1)));
-}
-
-// Which word of a C function's head holds its code; -1 when none does.
-int FindCodeWord(lua_State* state) {
-  constexpr int kWords = 6;
-  lua_getglobal(state, "unpack");
-  int word = kWords - 1;
-  const lua_CFunction code = lua_tocfunction(state, -1);
-  while (word >= 0 && (code == nullptr || HeadOfFunction(state)[word] != code)) --word;
-  lua_pop(state, 1);
-  return word;
-}
-
 }  // namespace
 
 void ExtendTableLibrary(lua_State* state) {
@@ -69,12 +54,13 @@ void ExtendTableLibrary(lua_State* state) {
   for (size_t i = 0; i < std::size(kOurs); ++i) {
     lua_getglobal(state, i < kLibraryInsert ? "_G" : "table");
     lua_getfield(state, -1, kLibraryNames[i]);
-    if (word < 0 || lua_iscfunction(state, -1) == 0) {
-      luaL_error(state, "this script runtime keeps %s in a way that is not known",
+    if (lua_iscfunction(state, -1) == 0) {
+      luaL_error(state, "this script runtime has no %s of the kind that is known",
                  kLibraryNames[i]);
     }
-    plainLibrary[i] = HeadOfFunction(state)[word];
-    HeadOfFunction(state)[word] = kOurs[i];
+    void*& code = HeadOfFunction(state)[word];
+    plainLibrary[i] = reinterpret_cast<lua_CFunction>(code);
+    code = reinterpret_cast<void*>(kOurs[i]);
     lua_pop(state, 2);
   }
 }

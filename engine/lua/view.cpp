@@ -12,6 +12,7 @@
 #include "engine/lua/lua_threads.h"
 #include "engine/lua/lua_value.h"
 #include "engine/lua/script_object.h"
+#include "engine/lua/table_walk.h"
 #include "engine/object/call_frame.h"
 #include "engine/object/type_of.h"
 
@@ -111,6 +112,16 @@ void PushView(lua_State* state, const TypeInfo& declared, const FieldInfo* field
     lua_settop(inner, 3);
     return 1;
   });
+}
+
+// Pushes the parent and the key of a field's view.
+void PushFieldKey(lua_State* state, int owner, const FieldInfo& field) noexcept {
+  void* key = const_cast<FieldInfo*>(&field);
+  if (field.isStatic)
+    lua_pushlightuserdata(state, key);
+  else
+    lua_pushvalue(state, owner);
+  lua_pushlightuserdata(state, key);
 }
 
 void PushItemKey(lua_State* state, const TypeInfo& container, const void* key) {
@@ -227,6 +238,12 @@ void* LocateView(lua_State* state, int index, Access access) {
   return const_cast<void*>(value);
 }
 
+bool IsViewOf(lua_State* state, int index, const TypeInfo& type, const void* value) {
+  const View* view = View::At(state, index);
+  return view != nullptr && !view->isGone && view->type == &type &&
+         LocateView(state, index, Access::Read) == value;
+}
+
 std::mutex* MutexOfView(lua_State* state, int index) {
   const View* view = View::At(state, index);
   if (view == nullptr || !view->isLocked || view->isGone) return nullptr;
@@ -281,12 +298,7 @@ void CopyContainerToTable(lua_State* state) {
 }
 
 void PushFieldView(lua_State* state, int owner, const FieldInfo& field) {
-  void* key = const_cast<FieldInfo*>(&field);
-  if (field.isStatic)
-    lua_pushlightuserdata(state, key);
-  else
-    lua_pushvalue(state, owner);
-  lua_pushlightuserdata(state, key);
+  PushFieldKey(state, owner, field);
   PushView(state, *field.type, &field, field.isReadOnly || field.address == nullptr);
 }
 
@@ -305,17 +317,25 @@ void EndItemView(lua_State* state, int container, const void* key) {
   lua_settop(state, top);
 }
 
+// Of a record the views are those of its fields, which stay, but not what lies in them.
 void EndItemViews(lua_State* state, int container) {
   if (!PushViewsOf(state, container)) return;
+  RequireStackRoom("views inside of views");
   const int views = lua_gettop(state);
-  lua_pushnil(state);
-  while (lua_next(state, views) != 0) {
-    if (View::At(state, -1)->field == nullptr)
+  ForEachEntry(state, views, [&](int, int view) {
+    if (View::At(state, view)->field == nullptr)
       EndView(state);
     else
-      lua_pop(state, 1);
-  }
-  lua_pop(state, 1);
+      EndItemViews(state, view);
+  });
+  lua_settop(state, views - 1);
+}
+
+void EndViewsInField(lua_State* state, int owner, const FieldInfo& field) {
+  const int top = lua_gettop(state);
+  PushFieldKey(state, owner, field);
+  if (PushKnownView(state, top + 1, top + 2)) EndItemViews(state, top + 3);
+  lua_settop(state, top);
 }
 
 void MoveItemViews(lua_State* state, int list, const std::function<size_t(size_t)>& newIndexOf) {

@@ -35,6 +35,9 @@ struct View {
 // item is gone, or it refuses the access.
 void* LocateView(lua_State* state, int index, Access access);
 
+// Whether the value at `index` is a view of this very one.
+bool IsViewOf(lua_State* state, int index, const TypeInfo& type, const void* value);
+
 // Null when the value is no view, or has no lock. See FieldLock.
 std::mutex* MutexOfView(lua_State* state, int index);
 
@@ -60,6 +63,8 @@ void PushItemView(lua_State* state, int container, const void* key);
 // is replaced or taken out, and before all are:
 void EndItemView(lua_State* state, int container, const void* key);
 void EndItemViews(lua_State* state, int container);
+// The same for all items that lie in a field of the object at `owner`, to any depth.
+void EndViewsInField(lua_State* state, int owner, const FieldInfo& field);
 // After the items of a list have moved; indices are from 0.
 void MoveItemViews(lua_State* state, int list, const std::function<size_t(size_t)>& newIndexOf);
 

@@ -32,6 +32,11 @@ struct Crate {
   OrderedMap<std::string, Label> notes;
 };
 
+struct Mark {
+  scenix::Vector2 place;
+  int size = 0;
+};
+
 struct Fields {
   std::vector<int> numbers;
   std::deque<bool> flags;
@@ -43,6 +48,8 @@ struct Fields {
   std::unordered_map<const Class*, std::string> byClass;
   std::set<std::string> tags;
   Crate crate;
+  Mark mark;
+  OrderedMap<std::string, scenix::Vector2> places;
   std::optional<std::vector<int>> maybe;
   const std::vector<Crate> fixed = {{.weight = 3, .label = {"old", {}}, .notes = {}}};
   std::shared_ptr<std::vector<int>> sharedNumbers = std::make_shared<std::vector<int>>();
@@ -98,6 +105,7 @@ const auto kLabel = Register<Label>()
                         .Method<&Label::Wipe>();
 const auto kCrate =
     Register<Crate>().Field<&Crate::weight>().Field<&Crate::label>().Field<&Crate::notes>();
+const auto kMark = Register<Mark>().Field<&Mark::place>().Field<&Mark::size>();
 const auto kFields = Register<Fields>()
                          .Field<&Fields::numbers>()
                          .Field<&Fields::flags>()
@@ -109,6 +117,8 @@ const auto kFields = Register<Fields>()
                          .Field<&Fields::byClass>()
                          .Field<&Fields::tags>()
                          .Field<&Fields::crate>()
+                         .Field<&Fields::mark>()
+                         .Field<&Fields::places>()
                          .Field<&Fields::maybe>()
                          .Field<&Fields::fixed>()
                          .Field<&Fields::sharedNumbers>()
@@ -266,6 +276,46 @@ TEST_F(Views, TheViewOfAnItemStaysWithIt) {
     slots[2] = nil
     slots[2] = {}
     Fails("that is gone", function() return second.weight end)
+  )");
+}
+
+TEST_F(Views, AssigningAFieldReplacesItsItems) {
+  Run(R"(
+    store.crates = {{weight = 1, label = {digits = {1}}}, {weight = 2}}
+    local first, digits = store.crates[1], store.crates[1].label.digits
+    store.crates = store.crates
+    first.weight = 3
+    store.crates = {store.crates[2], first}
+    Fails("that is gone", function() first.weight = 9 end)
+    Fails("that is gone", function() digits[1] = 9 end)
+    assert(Weights(store.crates) == "2 3")
+    store.crates:Add(first)
+    assert(store.crates[3].weight == 3)
+
+    store.crate = {notes = {a = {text = "old"}}}
+    local label, note = store.crate.label, store.crate.notes.a
+    store.crate = {label = {text = "new"}, notes = {a = {text = "new"}}}
+    Fails("that is gone", function() note.text = "lost" end)
+    assert(label.text == "new" and store.crate.notes.a.text == "new")
+  )");
+}
+
+// What is read of a table may be a script's function, which changes that table.
+TEST_F(Views, ATableIsReadAsItWasAtFirst) {
+  Run(R"(
+    local function Changing(fields)
+      local function Change()
+        for key in pairs(fields) do fields[key] = nil end
+        for i = 1, 100 do fields["x" .. i] = i end
+        return 1
+      end
+      fields.place = setmetatable({}, {__index = Change})
+      return fields
+    end
+    store.mark = Changing {size = 7}
+    assert(store.mark.size == 7 and store.mark.place.x == 1)
+    store.places = Changing {}
+    assert(store.places.place.x == 1 and store.places.Count == 1)
   )");
 }
 
@@ -427,6 +477,26 @@ TEST_F(Views, TheStandardLibraryTakesThemInCompiledCodeToo) {
     for _, list in ipairs {store.numbers, {}, store.sharedNumbers, {}, Store().numbers} do Work(list) end
     Fails("table expected, got userdata", table.insert, store, 1)
     Fails("table expected, got userdata", next, store)
+  )");
+}
+
+TEST_F(Views, AScriptsHookGetsWhatItAsksForAndChangesNothing) {
+  Run(R"(
+    store.crate.label.text, store.numbers = "right", {1, 2}
+    local label, own = store.crate.label, Crate()
+    own.label.text = "wrong"
+    local hooked = own.label
+    local seen
+    debug.sethook(function() seen = hooked.text end, "c")
+    local text = label.text
+    debug.sethook()
+    assert(text == "right" and seen == "wrong", text)
+
+    local isDue = false
+    debug.sethook(function() isDue = true end, "", 1000)
+    for i = 1, 10000 do next(store.numbers) end
+    debug.sethook()
+    assert(isDue)
   )");
 }
 
