@@ -15,6 +15,7 @@
 #include "assets/download/background_thread.h"
 #include "assets/download/bg_download_file_mgr.h"
 #include "assets/selection/old_res_version_manager.h"
+#include "assets/selection/saved_versions.h"
 #include "engine/base/error.h"
 #include "engine/base/file.h"
 #include "engine/base/format.h"
@@ -94,7 +95,8 @@ void AddBundles(hashCheck& built, const Lists& lists, const M::Entries& newResli
 }
 
 void Write(const std::string& path, const hashCheck& list) {
-  const std::string json = list.ToJson();
+  const std::string json = SavedVersions::Seal(list.ToJson());
+  SavedVersions::FlushBundles();
   scenix::MakeRoomForFile(path);
   if (M::isEnableSafetySaveHash)
     M::SaveHashJsonFileSafely(path, json);
