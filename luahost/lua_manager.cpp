@@ -10,6 +10,7 @@
 
 #include "assets/bundles/asset_bundle_manager.h"
 #include "assets/bundles/asset_loader.h"
+#include "assets/versions/running_version.h"
 #include "core/config/season_manager.h"
 #include "core/logging/string_ex.h"
 #include "core/logging/trace_log.h"
@@ -36,6 +37,16 @@ using scenix::Routine;
 using scenix::Time;
 
 namespace {
+
+// Gives a function that has those modules forgotten that are loaded from here on.
+constexpr char kNoteModules[] = R"(
+  local known = {}
+  for name in pairs(package.loaded) do known[name] = true end
+  return function()
+    for name in pairs(package.loaded) do
+      if not known[name] then package.loaded[name] = nil end
+    end
+  end)";
 
 void TrackLoading(int32_t begin) {
   AssetBundleManager::TrackEvent(
@@ -102,7 +113,7 @@ Routine LuaManager::StartUp() {
   compiler_->Start();
   SetUpEnvironment();
   SetLuaGlobals();
-  luaEnv->Run("require \"init\"", "chunk");
+  if (!RunInit()) co_return;
   Log::Warning("cost time, lua环境初始化完成:{0}", Time::SinceStartup());
   InstallTracebacks();
   FetchFrameFunctions();
@@ -160,6 +171,21 @@ void LuaManager::SetLuaGlobals() {
   globals.Set("__ORIGINAL_BIT64", true);
   globals.Set("__PerfTest", scenix::Delegate<void(const std::string&)>(
                                 [](const std::string&) { Time::SteadyMilliseconds(); }));
+}
+
+// False when the game starts over, with another version.
+bool LuaManager::RunInit() {
+  const auto forgetModules =
+      scenix::FromValue<scenix::Delegate<void()>>(luaEnv->Run(kNoteModules, "chunk").at(0));
+  try {
+    luaEnv->Run("require \"init\"", "chunk");
+    return true;
+  } catch (const std::exception& error) {
+    if (!Base::RunningVersion::GiveUp("its scripts don't start")) throw;
+    Log::Error(error.what());
+    forgetModules();  // the next version's have the same names
+    return false;
+  }
 }
 
 void LuaManager::InstallTracebacks() {

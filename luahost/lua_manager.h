@@ -102,6 +102,7 @@ class LuaManager : public scenix::Component {
   static void AddLoaderOnce(scenix::LuaEnv& environment);
   void SetUpEnvironment();
   void SetLuaGlobals();
+  bool RunInit();
   void InstallTracebacks();
   void FetchFrameFunctions();
   void AddProtocols(const Common::ResKey& resKey);

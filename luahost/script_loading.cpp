@@ -10,6 +10,7 @@
 
 #include "assets/bundles/asset_bundle_manager.h"
 #include "assets/bundles/asset_loader.h"
+#include "assets/versions/running_version.h"
 #include "core/crypto/crc32.h"
 #include "engine/asset/asset.h"
 #include "engine/base/file.h"
@@ -68,6 +69,13 @@ void DropPack(const std::string& name) {
   Preferences::Delete(CheckSumKey(name));
 }
 
+// Whether every host has been asked for the bundle in vain.
+bool AreOutOfReach(const std::string& bundle) {
+  const int32_t* const tries = AssetBundleManager::cacheRetryTimesDic.Find(
+      AssetBundleManager::GetEncryAssetBundleName(bundle));
+  return tries != nullptr && *tries > std::ssize(AssetBundleManager::resource_urls);
+}
+
 const scenix::TextAsset* AsText(const scenix::Value& asset) {
   const auto* object = asset.As<scenix::Ref<scenix::Object>>();
   return object == nullptr ? nullptr : dynamic_cast<const scenix::TextAsset*>(object->Get());
@@ -116,6 +124,10 @@ Routine LuaManager::LoadScriptBundle() {
   };
   AssetLoader::LoadAssetBundleLoadAllAssetsAsync(LuaScriptAssetBundleNameWithSeason(), take);
   while (!OnWaitUntilDecrytorComplete()) {
+    if (bundleFailed_ || AreOutOfReach(LuaScriptAssetBundleNameWithSeason())) {
+      // The restart ends this routine.
+      if (Base::RunningVersion::GiveUp("it has no scripts")) co_await scenix::NextFrame();
+    }
     if (std::exchange(bundleFailed_, false)) {
       // Ask again after a while: an update may bring a sound one.
       AssetLoader::UnloadAssetBundle(LuaScriptAssetBundleNameWithSeason(), false);

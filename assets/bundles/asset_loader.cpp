@@ -7,6 +7,7 @@
 
 #include "assets/bundles/asset_bundle_manager.h"
 #include "assets/download/web_request_track.h"
+#include "assets/versions/running_version.h"
 #include "core/logging/log_debug.h"
 #include "engine/base/log.h"
 #include "engine/frame/dispatcher.h"
@@ -44,6 +45,7 @@ Routine AssetLoader::StartUp() {
     ++loops;
     isReady = static_cast<bool>(AssetBundleManager::m_AssetBundleManifest);
     if (isReady) break;
+    if (RunningVersion::GiveUp("it has no manifest")) co_return;
     AssetBundleManager::NEXT_DNS();
     co_await scenix::Seconds(1);
   }

@@ -10,6 +10,7 @@
 #include "assets/bundles/asset_bundle_manager.h"
 #include "assets/bundles/asset_loader.h"
 #include "assets/download/bg_download_file_mgr.h"
+#include "assets/selection/saved_versions.h"
 #include "assets/selection/split_server_res_ver_mgr.h"
 #include "engine/base/log.h"
 #include "engine/base/text.h"
@@ -35,12 +36,7 @@ std::optional<int32_t> ToVersionNumber(std::string_view text) {
   return number;
 }
 
-// The version of a saved list out of its file's name: the digits right behind the prefix.
-std::optional<int32_t> VersionOf(std::string_view name, std::string_view prefix) {
-  if (!name.starts_with(prefix) || !name.ends_with(".txt")) return std::nullopt;
-  name.remove_prefix(prefix.size());
-  return ToVersionNumber(name.substr(0, name.find_first_not_of("0123456789")));
-}
+constexpr char kBaseLists[] = "hashRemoteVirtualFile";  // how their files' names begin
 
 void StoreVersion(const char* key, int32_t version) {
   Preferences::SetInt(key, version);
@@ -66,19 +62,6 @@ int32_t OldResVersionManager::GetResVerByRemoteFileUrl(const std::string& url) {
   return 0;
 }
 
-std::vector<int32_t> OldResVersionManager::FindSavedVersions(const std::string& prefix) {
-  std::vector<int32_t> versions;
-  std::error_code error;
-  fs::directory_iterator file(AssetBundleManager::GetHttpDownloadingPath(), error);
-  for (; !error && file != fs::directory_iterator(); file.increment(error)) {
-    if (const auto version = VersionOf(file->path().filename().string(), prefix)) {
-      versions.push_back(*version);
-    }
-  }
-  std::sort(versions.begin(), versions.end(), std::greater<>());
-  return versions;
-}
-
 void OldResVersionManager::UseOldResVersion(const std::string& tag, const Callback& callback) {
   if (!isOpenOldResVersion) return;
   openedCallback = callback;
@@ -95,34 +78,34 @@ Routine OldResVersionManager::UseOldResVersionByCoroutine(std::string tag) {
 
 Routine OldResVersionManager::InitLocalNewestHashRemoteVirtual(Callback callback) {
   std::string mark;
-  bool below = false;
-  currentOldResVersion = -1;
-  if (SplitServerResVerMgr::IsOpenSplitServerRes) {
-    currentOldResVersion = SplitServerResVerMgr::GetCurServerCanUseResVer(mark);
-    below = currentOldResVersion >= 1 && SplitServerResVerMgr::IsCanUseBelowStreamVer();
-  }
-  if (currentOldResVersion < 0) {
-    CheckMaxHashRemoteVirtualVersion();
-    co_await scenix::NextFrame();
-    ChooseVersion();
-  }
-  Log::Info(
-      "UseOldResVersion currentOldResVersion  streamingLocalFilesVer isCanUseBelowStreamVer "
-      "isCanUseBelowStreamVer: {0}  {1}  {2}",
-      currentOldResVersion, streamingLocalFilesVer, below);
-  List chosen;
-  if (currentOldResVersion >= 1 && (below || currentOldResVersion > streamingLocalFilesVer)) {
-    chosen = ReadSavedList(mark);
+  for (bool isSettled = false; !isSettled;) {
+    mark.clear();
+    bool below = false;
+    currentOldResVersion = -1;
+    if (SplitServerResVerMgr::IsOpenSplitServerRes) {
+      currentOldResVersion = SplitServerResVerMgr::GetCurServerCanUseResVer(mark);
+      below = currentOldResVersion >= 1 && SplitServerResVerMgr::IsCanUseBelowStreamVer();
+    }
+    if (currentOldResVersion < 0) {
+      CheckMaxHashRemoteVirtualVersion();
+      co_await scenix::NextFrame();
+      ChooseVersion();
+    }
+    Log::Info(
+        "UseOldResVersion currentOldResVersion  streamingLocalFilesVer isCanUseBelowStreamVer "
+        "isCanUseBelowStreamVer: {0}  {1}  {2}",
+        currentOldResVersion, streamingLocalFilesVer, below);
+    isSettled = TakeSavedList(mark, below);
   }
   isUseStreamingAssets = false;
-  if (!chosen) {
+  if (!hashRemoteVirtual) {
     co_await GetHashRemoteVirtualOfStreamingAssets();
     currentOldResVersion = streamingLocalFilesVer;
     Log::Info("UseOldResVersion from straming: {0}, useSeMark: {1}", currentOldResVersion, mark);
-    chosen = hashStreamingAssets;
-    isUseStreamingAssets = chosen != nullptr;
+    hashRemoteVirtual = hashStreamingAssets;
+    isUseStreamingAssets = hashRemoteVirtual != nullptr;
   }
-  if (chosen) {
+  if (const List chosen = hashRemoteVirtual) {
     Log::Info("UseOldResVersion: {0}, useSeMark: {1}", currentOldResVersion, mark);
     chosen->name = "hashRemoteVirtual";
     chosen->loadFunc = loadFunc;
@@ -130,49 +113,63 @@ Routine OldResVersionManager::InitLocalNewestHashRemoteVirtual(Callback callback
       return PathOf(list.lock(), name);
     };
   }
-  hashRemoteVirtual = chosen;
   if (callback) callback();
 }
 
+// The newest saved version that the stored limit allows; 0: none.
 void OldResVersionManager::ChooseVersion() {
-  currentOldResVersion = Preferences::GetInt("MaxHashRemoteVirtualVersion");
+  currentOldResVersion = FindNewest(Preferences::GetInt("MaxHashRemoteVirtualVersion"));
   if (isLocalUpdateJson) {
     Log::Info("UseOldResVersion isLocalUpdateJson true currentOldResVersion: {0}",
               currentOldResVersion);
     return;
   }
   const int32_t preload = Preferences::GetInt("PreloadVirtualVersion");
-  const bool isPreloaded = preload >= 1 && remoteFilesUrlVer >= preload;
-  if (isPreloaded) {
-    currentOldResVersion = preload;
-    Preferences::SetInt("MaxHashRemoteVirtualVersion", preload);
-    Preferences::SetInt("PreloadVirtualVersion", 0);
-  }
+  const bool isReleased = preload >= 1 && remoteFilesUrlVer >= preload;
+  if (isReleased) StoreVersion("PreloadVirtualVersion", 0);
   Log::Info(
       "UseOldResVersion preloadVirtualVersion > 0 && remoteFilesUrlVer >= "
       "preloadVirtualVersion {0} currentOldResVersion: {1}",
-      isPreloaded ? "true" : "false", currentOldResVersion);
+      isReleased ? "true" : "false", currentOldResVersion);
 }
 
-OldResVersionManager::List OldResVersionManager::ReadSavedList(const std::string& mark) {
+int32_t OldResVersionManager::FindNewest(int32_t limit) {
+  for (const int32_t version : SavedVersions::Find(kBaseLists)) {
+    if (version <= limit) return version;
+  }
+  return 0;
+}
+
+// False when the version's list was rejected: the next one's turn has come. Without a list that may
+// be used, what ships is next.
+bool OldResVersionManager::TakeSavedList(const std::string& mark, bool below) {
+  hashRemoteVirtual = nullptr;
+  savedList.clear();
+  if (currentOldResVersion < 1) return true;
+  if (!below && currentOldResVersion <= streamingLocalFilesVer) return true;
   const std::string path =
       SplitServerResVerMgr::GetHashRemoteVirtualFilePath(currentOldResVersion, mark);
-  const auto text = AssetBundleManager::ReadLocalFile(path);
-  if (!text) {
+  std::error_code ignored;
+  if (!fs::exists(path, ignored)) {
     Log::Info("UseOldResVersion {0} is null, cachingPath is not exist",
               fs::path(path).filename().string());
-    return nullptr;
+    return true;
   }
-  List list = hashCheck::Parse(*text, "", "");
+  hashRemoteVirtual = SavedVersions::Take(path, !isLocalUpdateJson);
+  if (!hashRemoteVirtual) {
+    Log::Info("UseOldResVersion Parse失败，文件损坏，删除 cachingPath:{0} useSeMark:{1} ver:{2}",
+              path, mark, currentOldResVersion);
+    return fs::exists(path, ignored);  // one that can't be deleted would come again
+  }
   Log::Info("UseOldResVersion  启用本地模拟hashRemote的路径 " + path);
-  if (list || !isEnableSafetySaveHash || mark.empty()) return list;
-  Log::Info("UseOldResVersion Parse失败，文件损坏，删除 cachingPath:{0} useSeMark:{1} ver:{2}",
-            path, mark, currentOldResVersion);
-  std::error_code error;
-  fs::remove(path, error);
-  if (error) Log::Error("can't delete {0}: {1}", path, error.message());
-  SplitServerResVerMgr::UseSeMark = SplitServerResVerMgr::BaseSeMark;
-  return nullptr;
+  savedList = path;
+  return true;
+}
+
+bool OldResVersionManager::RejectVersion(const std::string& reason) {
+  if (savedList.empty() || !IS_OLD_RES_VERSION) return false;
+  SavedVersions::Reject(std::exchange(savedList, {}), reason);
+  return true;
 }
 
 Routine OldResVersionManager::GetHashRemoteVirtualOfStreamingAssets() {
@@ -195,6 +192,7 @@ Routine OldResVersionManager::GetHashRemoteVirtualOfStreamingAssets() {
     entry->resize(std::max<size_t>(entry->size(), 6));
     (*entry)[5] = scenix::ToText(static_cast<int32_t>(type));
   }
+  SavedVersions::CanStart(*list, true);  // damaged copies of what it names would come first
   hashStreamingAssets = list;
 }
 
@@ -258,14 +256,24 @@ void OldResVersionManager::CheckMaxHashRemoteVirtualVersion() {
     Log::Info("UseOldResVersion CheckMaxHashRemoteVirtualVersion remoteFilesUrlVer <= 0!!!!!!");
     return;
   }
-  for (const int32_t version : FindSavedVersions("hashRemoteVirtualFile")) {
-    if (!isLocalUpdateJson && version > remoteFilesUrlVer) continue;
-    StoreVersion("MaxHashRemoteVirtualVersion", version);
-    Log::Info(
-        "UseOldResVersion CheckMaxHashRemoteVirtualVersion {0}MaxHashRemoteVirtualVersion = "
-        "{1}!!!!!!",
-        isLocalUpdateJson ? "isLocalUpdateJson " : "", version);
-    return;
+  WithdrawVersions();
+  const int32_t newest = FindNewest(isLocalUpdateJson ? INT32_MAX : remoteFilesUrlVer);
+  StoreVersion("MaxHashRemoteVirtualVersion", newest);
+  Log::Info(
+      "UseOldResVersion CheckMaxHashRemoteVirtualVersion {0}MaxHashRemoteVirtualVersion = "
+      "{1}!!!!!!",
+      isLocalUpdateJson ? "isLocalUpdateJson " : "", newest);
+}
+
+// What the server has taken back must not run again, neither without a server nor on the way to the
+// next release. A game server's own update file says nothing of the versions of others.
+void OldResVersionManager::WithdrawVersions() {
+  if (isLocalUpdateJson || SplitServerResVerMgr::IsUseSplitServerConfig) return;
+  const int32_t preloaded = Preferences::GetInt("PreloadVirtualVersion");
+  for (const int32_t version : SavedVersions::Find(kBaseLists)) {
+    if (version <= remoteFilesUrlVer || version == preloaded) continue;
+    SavedVersions::Reject(SplitServerResVerMgr::GetHashRemoteVirtualFilePath(version, ""),
+                          "the server has taken it back");
   }
 }
 
@@ -354,6 +362,7 @@ void OldResVersionManager::CleanupStaticVariables() {
   newReslistTmp.Clear();
   openedCallback = nullptr;
   openTag.clear();
+  savedList.clear();
 }
 
 namespace {

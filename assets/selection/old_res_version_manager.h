@@ -15,8 +15,9 @@
 namespace Druv::Base {
 
 // Lets the game start with the resources of an older version when the new ones can't be had now. A
-// saved list says where each bundle of that version lies; it then stands for the remote list. Main
-// thread.
+// saved list (saved_versions.h) says where each bundle of that version lies; it then stands for the
+// remote list. Its switches and the server's version limit the choice: of the lists that are whole
+// the newest is taken, and without one what ships. Main thread.
 class OldResVersionManager : public IStaticCleanup {
  public:
   enum class FILE_PATH_TYPE {
@@ -98,8 +99,8 @@ class OldResVersionManager : public IStaticCleanup {
   static List GetNowHashRemote();
   static FILE_PATH_TYPE GetPathTypeBy(const std::string& abName);
 
-  // The versions of the saved lists whose names begin so, the highest first.
-  static std::vector<int32_t> FindSavedVersions(const std::string& prefix);
+  // Gives up the saved version that runs, until the server gives it anew. False when none does.
+  static bool RejectVersion(const std::string& reason);
 
   static inline bool IS_OLD_RES_VERSION = false;
   static inline uint32_t OPEN_CONDITIONS__UPDATE_RES_SIZE = 5242880;
@@ -138,10 +139,14 @@ class OldResVersionManager : public IStaticCleanup {
 
  private:
   static void ChooseVersion();
-  static List ReadSavedList(const std::string& mark);
+  static int32_t FindNewest(int32_t limit);
+  static bool TakeSavedList(const std::string& mark, bool below);
+  static void WithdrawVersions();
   static std::string PathOf(const List& list, const std::string& name);
   static void Load(const List& list, const std::string& name,
                    const scenix::SharedRef<LoadedAssetBundle>& record, bool isManifest, bool isEnc);
+
+  static inline std::string savedList;  // the file of the one that was chosen; empty: what ships
 };
 
 }  // namespace Druv::Base

@@ -14,6 +14,7 @@
 #include "assets/bundles/asset_bundle_manager.h"
 #include "assets/download/bg_download_file_mgr.h"
 #include "assets/selection/old_res_version_manager.h"
+#include "assets/selection/saved_versions.h"
 #include "core/runtime/worker_tasks.h"
 #include "engine/base/error.h"
 #include "engine/base/file.h"
@@ -93,7 +94,8 @@ void AddBundles(hashCheck& built, const Lists& lists, const M::Entries& newResli
 }
 
 void Write(const std::string& path, const hashCheck& list) {
-  const std::string json = list.ToJson();
+  const std::string json = SavedVersions::Seal(list.ToJson());
+  SavedVersions::FlushBundles();
   scenix::MakeRoomForFile(path);
   if (M::isEnableSafetySaveHash)
     M::SaveHashJsonFileSafely(path, json);

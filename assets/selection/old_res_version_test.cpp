@@ -13,6 +13,7 @@
 #include "assets/selection/split_server_res_ver_mgr.h"
 #include "engine/base/file.h"
 #include "engine/base/log_recorder.h"
+#include "engine/base/text.h"
 #include "engine/device/preferences.h"
 
 namespace Druv::Base {
@@ -22,6 +23,10 @@ using Old = OldResVersionManager;
 using scenix::Preferences;
 using testing::Contains;
 using testing::Not;
+
+// As older clients have saved it, without a checksum.
+const std::string kList = R"({"list": {"Android": ["1", "h", "1", "1", "1", "4"],
+                                       "luascript": ["1", "h", "1", "1", "", "4"]}})";
 
 class OldVersions : public testing::Test {
  protected:
@@ -43,9 +48,12 @@ class OldVersions : public testing::Test {
         json);
   }
 
-  TestGame game_{
-      {{"bundles/shipped.txt", "a"}, {"bundles/late/b.txt", "b"}, {"bundles/late/c.txt", "c"}},
-      R"({"onlyOnServer": ["late/"]})"};
+  TestGame game_{{{"bundles/shipped.txt", "a"},
+                  {"bundles/late/b.txt", "b"},
+                  {"bundles/late/c.txt", "c"},
+                  {"bundles/luascript/bundle.json", "{}"},
+                  {"resources/game_config.json", R"({"RESOURCE_PASS_PHRASE": "test"})"}},
+                 R"({"onlyOnServer": ["late/"]})"};
   const scenix::LogRecorder log_;  // after the game, whose packer switches the terminal
   const EventRecorder events_;
 };
@@ -79,36 +87,42 @@ TEST_F(OldVersions, AGameGoesOnWithTheSavedListWhenTheNewOneCantBeHad) {
   EXPECT_THAT(requests, Not(Contains("/resource/1/late/b.txt")));
 }
 
-TEST_F(OldVersions, TheVersionComesFromWhatWasSavedAndWhatTheServerHas) {
-  const std::string list = R"({"list": {"a": ["1", "h", "1", "1", "1", "4"]}})";
-  for (const int32_t version : {3, 5, 7}) Save(version, list);
-  Save(6, "damaged");
+TEST_F(OldVersions, TheNewestThatTheServerAllowsAndThatIsWholeIsTaken) {
   const struct {
     int32_t remote;
     int32_t preloaded;
     int32_t shipped;
-    bool isLocal;
     int32_t version;
     int32_t stored;  // as the newest for later
+    int32_t later;   // when there is no server then
   } cases[] = {
-      {5, 0, 1, false, 5, 5}, {4, 7, 1, false, 3, 3}, {9, 5, 1, false, 5, 5}, {4, 0, 1, true, 7, 7},
-      {5, 0, 5, false, 5, 5}, {9, 6, 2, false, 2, 6}, {0, 0, 4, false, 4, 0},
+      {5, 0, 1, 5, 5, 5}, {6, 0, 1, 5, 5, 5}, {9, 0, 1, 7, 7, 7}, {9, 5, 1, 7, 7, 7},
+      {5, 0, 5, 5, 5, 5}, {9, 0, 8, 8, 7, 8}, {2, 0, 1, 1, 0, 1}, {0, 0, 4, 4, 0, 4},
+      {4, 7, 1, 3, 3, 7},  // loaded ahead of its release, it isn't taken back
   };
   for (const auto& one : cases) {
     SCOPED_TRACE(testing::Message() << one.remote << " " << one.preloaded << " " << one.shipped);
-    Old().CleanupStaticVariables();
-    AssetBundleManager::ForgetLists();
+    for (const int32_t version : {3, 5, 7}) Save(version, kList);
+    Save(6, "damaged");
     Preferences::DeleteAll();
     Preferences::SetInt("PreloadVirtualVersion", one.preloaded);
-    Old::SetIsOpenOldResVersion(true);
-    Old::SetWholepackage(true, one.shipped);
-    Old::remoteFilesUrlVer = one.remote;
-    Old::isLocalUpdateJson = one.isLocal;
-    ASSERT_TRUE(Switch());
-    EXPECT_EQ(Old::GetOldResVersion(), one.version);
-    EXPECT_EQ(Old::isUseStreamingAssets, one.version == one.shipped);
-    EXPECT_EQ(Preferences::GetInt("MaxHashRemoteVirtualVersion"), one.stored);
-    EXPECT_EQ(events_["use_old_res_version"]["OldResVersion"].ToInt(), one.version);
+    for (const bool hasServer : {true, false}) {
+      Old().CleanupStaticVariables();
+      AssetBundleManager::ForgetLists();
+      AssetBundleManager::hashStreamingAssets = hashCheck::Parse(kList, "", "");
+      Old::SetIsOpenOldResVersion(true);
+      Old::SetWholepackage(true, one.shipped);
+      Old::remoteFilesUrlVer = one.remote;
+      Old::isLocalUpdateJson = !hasServer;
+      ASSERT_TRUE(Switch());
+      const int32_t version = hasServer ? one.version : one.later;
+      EXPECT_EQ(Old::GetOldResVersion(), version) << hasServer;
+      EXPECT_EQ(Old::isUseStreamingAssets, version == one.shipped);
+      EXPECT_EQ(events_["use_old_res_version"]["OldResVersion"].ToInt(), version);
+      if (hasServer) {
+        EXPECT_EQ(Preferences::GetInt("MaxHashRemoteVirtualVersion"), one.stored);
+      }
+    }
   }
 }
 
@@ -122,9 +136,10 @@ TEST_F(OldVersions, AServersOwnVersionIsReadUnderItsMark) {
   Preferences::SetText("split_ser_local_update_path_5", update.string());
   Preferences::SetInt("dep_stream_ver_of_ver_7", 8);
   Old::SetIsEnableSafetySaveHash(true);
+  const std::string list = scenix::Replace(kList, "luascript", "se/s3/luascript");
   for (const bool isWhole : {true, false}) {
     SCOPED_TRACE(isWhole);
-    scenix::WriteFileAtomic(saved, std::string_view(isWhole ? R"({"list": {"a": []}})" : "{"));
+    scenix::WriteFileAtomic(saved, isWhole ? list : "{");
     Split::SetIsOpenSplitServerRes(true, false, false, false);
     ASSERT_TRUE(Split::LocalUpdateInfo());
     Old::SetIsOpenOldResVersion(true);
@@ -142,7 +157,7 @@ TEST_F(OldVersions, AServersOwnVersionIsReadUnderItsMark) {
 }
 
 TEST_F(OldVersions, ASmallUpdateIsMadeInstead) {
-  Save(7, R"({"list": {"a": []}})");
+  Save(7, kList);
   Old::UseOldResVersion("why", [] { ADD_FAILURE() << "it is switched off"; });
   Old::SetIsOpenOldResVersion(true);
   Old::remoteFilesUrlVer = 9;

@@ -8,6 +8,7 @@
 
 #include "assets/bundles/asset_bundle_manager.h"
 #include "assets/selection/old_res_version_manager.h"
+#include "assets/selection/saved_versions.h"
 #include "core/config/season_manager.h"
 #include "core/crypto/file_ed.h"
 #include "engine/base/file.h"
@@ -136,8 +137,8 @@ std::string SplitServerResVerMgr::GetHashRemoteVirtualFilePath(int32_t version,
 }
 
 std::vector<int32_t> SplitServerResVerMgr::GetHashRemoteVirtualVerList(const std::string& seMark) {
-  return Old::FindSavedVersions(IsSpecial(seMark) ? "hashRemoteVirtualFile_" + Checked(seMark) + "_"
-                                                  : "hashRemoteVirtualFile");
+  return SavedVersions::Find(IsSpecial(seMark) ? "hashRemoteVirtualFile_" + Checked(seMark) + "_"
+                                               : "hashRemoteVirtualFile");
 }
 
 bool SplitServerResVerMgr::CheckDepStreamVerIsOK(int32_t version, const std::string& seMark) {

@@ -27,6 +27,15 @@ using testing::Contains;
 using testing::HasSubstr;
 using testing::Not;
 
+constexpr char kInit[] = "bundles/luascript/init.lua";
+
+// `place`: which part of the file lies before it.
+void FlipABit(const fs::path& file, double place) {
+  std::string content = scenix::TryReadText(file).value();
+  content[static_cast<size_t>(place * static_cast<double>(content.size()))] ^= 1;
+  scenix::WriteFileAtomic(file, content);
+}
+
 // The texts are those that updates/bundles/luascript/story.lua expects.
 class UpdateScenario : public testing::Test {
  protected:
@@ -148,14 +157,69 @@ TEST_F(UpdateScenario, ARestartRunsTheNewScriptsAndThenTheirByteCode) {
   }
 }
 
+TEST_F(UpdateScenario, WhatTheServerTakesBackRunsNoMoreUntilItComesAgain) {
+  Release(1);
+  Release(2);
+  ASSERT_TRUE(Play("upgrades, runs 2"));
+  Release(1);
+  ASSERT_TRUE(Play("runs 1, declines"));
+  ASSERT_TRUE(PlayWithoutServer("runs 1, restarts, runs 1"));
+  Release(3);
+  ASSERT_TRUE(Play("runs 1, upgrades, runs 3"));
+  Release(2);
+  ASSERT_TRUE(Play("runs 1, upgrades, runs 2"));
+  EXPECT_TRUE(PlayWithoutServer("runs 2"));
+}
+
+TEST_F(UpdateScenario, AReleaseWhoseScriptsDoNotStartLeavesTheOneBefore) {
+  Release(1);
+  const std::string good = scenix::TryReadText(scenario.Sources() / kInit).value();
+  scenario.allowedErrors.push_back("slip'");
+  for (const char* bad : {"a slip", "require 'edition' error \"'slip'\""}) {
+    SCOPED_TRACE(bad);
+    scenario.Write(kInit, bad);
+    Release(2);
+    ASSERT_TRUE(Play("runs 1, upgrades, runs 1"));
+    scenario.Write(kInit, good);
+    Release(1);
+    ASSERT_TRUE(Play("runs 1, declines"));
+  }
+  scenario.Write(kInit, "a slip");
+  Release(2);
+  ASSERT_TRUE(Play("runs 1, upgrades, runs 1"));
+  scenario.Write(kInit, good);
+  Release(3);
+  EXPECT_TRUE(Play("runs 1, upgrades, runs 3"));
+}
+
+TEST_F(UpdateScenario, WithoutAServerDamagedScriptsOrAManifestLeaveTheVersionBefore) {
+  Release(1);
+  Release(2);
+  for (const char* bundle : {"luascript.zip", "Android"}) {
+    SCOPED_TRACE(bundle);
+    ASSERT_TRUE(Play("runs 1, upgrades, runs 2"));
+    const std::vector<fs::path> copies =
+        scenix::pack::ListFiles(scenario.Data() / "NewCaching" / bundle);
+    ASSERT_EQ(copies.size(), 1);
+    FlipABit(copies[0], 0.5);
+    ASSERT_TRUE(PlayWithoutServer("runs 1, restarts, runs 1"));
+  }
+}
+
 // The cache has the version's bundles then, so that none of them is a task.
 TEST_F(UpdateScenario, ASavedListThatIsDamagedOrClearedIsMadeAnew) {
   Release(1);
   Release(2);
   ASSERT_TRUE(Play("upgrades, runs 2"));
+  const fs::path list = scenario.Data() / "NewCaching/hashRemoteVirtualFile2.txt";
   for (const char* damage : {R"({"list": {"luascr)", ""}) {
-    scenix::WriteFileAtomic(scenario.Data() / "NewCaching/hashRemoteVirtualFile2.txt", damage);
+    scenix::WriteFileAtomic(list, damage);
     ASSERT_TRUE(Play("runs 1, upgrades, runs 2"));
+  }
+  for (const double place : {0.0, 0.2, 0.4, 0.6, 0.8, 0.99}) {
+    SCOPED_TRACE(place);
+    FlipABit(list, place);
+    ASSERT_TRUE(Play("runs, catches_up, runs 2"));
   }
   scenario.profile = OperatorsSay({{"p_clear_old_res_ver", "1"}});
   EXPECT_TRUE(Play("runs 1, upgrades, runs 2"));

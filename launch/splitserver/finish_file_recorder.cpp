@@ -66,7 +66,8 @@ bool Recorder::IsInRecord(int32_t version, const FileTask& task) {
   std::string path;
   try {
     path = SplitServerPathMgr::GetFinalSavePath(task);
-    return FinishFilesHashSet.contains(path) || PathsOf(version).contains(path);
+    const bool isRecorded = FinishFilesHashSet.contains(path) || PathsOf(version).contains(path);
+    return isRecorded && fs::exists(path);  // one that turned out damaged has been deleted
   } catch (const std::exception& error) {
     SplitLog::LogWarning(0, "check IsInRecord error for {0} version {1}, Exception: {2}", version,
                          path, error.what());

@@ -72,6 +72,7 @@ TEST_F(VersionTasks, AreTheBundlesThatNoLocalListHasAndCountWhatIsNotRecorded) {
   EXPECT_EQ(changed->savePath, Cache() / "changed" / kHash / "__data.tmp");
   EXPECT_TRUE(Checker::CheckIsNeedDownloadBeforeRequest(server, changed, 12));
 
+  scenix::WriteFileAtomic(changed->finalSavePath, "content");
   Recorder::AddFile(12, changed);
   EXPECT_FALSE(Checker::CheckIsNeedDownloadBeforeRequest(server, changed, 12));
   EXPECT_EQ(Checker::GetVersionTask(server, 13, true, version), version);
@@ -154,9 +155,13 @@ TEST_F(VersionTasks, TheRecordGetsEachLineOnceAlsoAfterACutOneAndLosesNoneAtTheS
   EXPECT_EQ(Read(Record(13)), "\xEF\xBB\xBF" + lines);
 
   Recorder::Clear();
-  EXPECT_FALSE(Recorder::IsInRecord(14, TaskOf("b0")));
-  EXPECT_TRUE(Recorder::IsInRecord(13, TaskOf("b0")));
-  EXPECT_TRUE(Recorder::IsInRecord(14, TaskOf("b0")));
+  const FileTask task = TaskOf("b0");
+  scenix::WriteFileAtomic(task->finalSavePath, "content");
+  EXPECT_FALSE(Recorder::IsInRecord(14, task));
+  EXPECT_TRUE(Recorder::IsInRecord(13, task));
+  EXPECT_TRUE(Recorder::IsInRecord(14, task));
+  std::filesystem::remove(task->finalSavePath);
+  EXPECT_FALSE(Recorder::IsInRecord(13, task)) << "it has to be fetched again";
 }
 
 TEST_F(VersionTasks, TheWriterFlushesByItselfAndGoesOnAfterAFileThatItCannotMake) {

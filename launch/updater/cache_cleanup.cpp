@@ -6,6 +6,7 @@
 #include "assets/bundles/asset_bundle_manager.h"
 #include "assets/download/bg_download_file_mgr.h"
 #include "assets/selection/old_res_version_manager.h"
+#include "assets/selection/saved_versions.h"
 #include "engine/base/log.h"
 #include "engine/base/text.h"
 #include "engine/device/preferences.h"
@@ -29,20 +30,8 @@ fs::path CacheRoot() {
   return Druv::Base::BgDownloadFileMgr::GetRootPath();
 }
 
-// `isUnwanted` gets the number that a list's name ends in, if it has one.
 void DeleteSavedLists(const std::function<bool(std::optional<int32_t>)>& isUnwanted) {
-  std::vector<fs::path> unwanted;
-  for (const fs::directory_entry& file : fs::directory_iterator(CacheRoot())) {
-    const std::string name = file.path().stem();
-    if (!name.starts_with("hashRemoteVirtualFile") || file.path().extension() != ".txt") continue;
-    if (isUnwanted(scenix::ParseInt32(name.substr(name.find_last_not_of("0123456789") + 1)))) {
-      unwanted.push_back(file.path());
-    }
-  }
-  for (const fs::path& path : unwanted) {
-    scenix::Log::Warning("Delete old hashRemoteVirtualFile:" + path.string());
-    fs::remove(path);
-  }
+  Druv::Base::SavedVersions::Delete(isUnwanted);
   Preferences::SetInt("MaxHashRemoteVirtualVersion", 0);
   Preferences::SetInt("PreloadVirtualVersion", 0);
 }

@@ -1,0 +1,45 @@
+#pragma once
+
+#include <cstdint>
+#include <filesystem>
+#include <functional>
+#include <optional>
+#include <string>
+#include <string_view>
+#include <vector>
+
+#include "assets/versions/hash_check.h"
+
+namespace Druv::Base {
+
+// The versions on this phone besides the shipped one. Each is a file list in the root of the
+// download cache, saved when all of its bundles were there. They are read anew at each question,
+// and one that is rejected is deleted: it comes back when the server gives it anew. Main thread,
+// but for what says otherwise.
+class SavedVersions {
+ public:
+  using List = scenix::SharedRef<hashCheck>;
+
+  // By the beginning of their files' names, which may have a mark in it; the highest first.
+  static std::vector<int32_t> Find(std::string_view prefix);
+
+  // The list, if a game can start with it. One that is damaged, or lacks what a start needs, is
+  // rejected, and the answer is null.
+  static List Take(const std::filesystem::path& file, bool hasServer);
+  // Whether the game's manifest and scripts are on the phone as the list names them, or else, by
+  // the list, on the server. Damaged copies of them go, so that sound ones take their place.
+  static bool CanStart(const hashCheck& list, bool hasServer);
+  static void Reject(const std::filesystem::path& file, std::string_view reason);
+  // Of all marks; `isUnwanted` gets the number that a list's name ends in, if it has one. Throws
+  // Error when a file can't be deleted.
+  static void Delete(const std::function<bool(std::optional<int32_t>)>& isUnwanted);
+
+  // A list's JSON with a checksum at its end, which clients that don't know it pass over. Any
+  // thread.
+  static std::string Seal(std::string json);
+  // Has all bundles that were written to the cache reach the disk, before a list that names them
+  // does. Throws Error. Any thread.
+  static void FlushBundles();
+};
+
+}  // namespace Druv::Base
