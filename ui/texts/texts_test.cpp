@@ -69,6 +69,41 @@ TEST_F(TextsTest, FitterShrinksWrapsAndCuts) {
   EXPECT_EQ(text->GetText(), "abcdefghi…");
 }
 
+TEST_F(TextsTest, FitterShowsAllLinesOrSaysThatThereAreMore) {
+  const auto text = AddText({100, 50}, "hi");
+  const auto fitter = text->GetSceneObject()->AddComponent<TextSizeFitter>();
+  fitter->textSizeMaxWidth = 50;
+  Step();
+  text->SetText("one\ntwo\nthree");
+  Step();
+  EXPECT_EQ(text->GetRectangle()->GetSize(), Vector2(50, 60));
+
+  fitter->showEllipsis = true;
+  for (const auto& [content, shown] : {
+           std::pair("one\ntwo\nfour", "one\ntwo…"),
+           {"aaa bbbbb cc", "aaa bbbb…"},
+           {"<color=red>aaaaaaaaaa</color>bbb", "<color=red>aaaaaaaaa…"},
+           {"fits", "fits"},
+       }) {
+    text->GetRectangle()->SetSizeDelta({50, 40});
+    text->SetText(content);
+    Step(3);
+    EXPECT_EQ(text->GetText(), shown);
+  }
+}
+
+TEST_F(TextsTest, DotsStandOnTheLineThatTheyEnd) {
+  const auto text = AddText<UIText>({55, 60}, "a");
+  text->ellipsis = true;
+  text->SetWrap(false);
+  text->SetAlignment(Alignment::MiddleLeft);
+  text->SetText("ab\nabcdefg");
+  Step();
+  const UIMesh& mesh = text->GetMesh();
+  ASSERT_EQ(mesh.GetVertexCount(), (2 + 4) * 6 + 3 * 4);
+  EXPECT_EQ(mesh.GetVertex(6 * 6).position, Vector3(12.5f, 0, 0));
+}
+
 TEST_F(TextsTest, DotsReplaceWhatReachesOut) {
   const auto text = AddText<UIText>({55, 20}, "abcde");
   text->ellipsis = true;

@@ -62,7 +62,10 @@ class UIText : public UIGraphic, public LayoutSource {
   // What the last Populate made.
   const TextGenerator& GetGenerator() const noexcept { return generator_; }
 
-  std::string text_;  // what is laid out
+  // For texts that make it of their own one. It is what is measured, too.
+  virtual const std::string& GetLaidOutText() { return text_; }
+
+  std::string text_;
 
  private:
   template <class T>

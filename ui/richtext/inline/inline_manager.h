@@ -11,8 +11,8 @@ namespace EmojiText::Lurnip {
 
 class InlineText;
 
-// Collects the sprites of all inline texts below it, and has each sheet's drawn as one mesh. What
-// texts report shows after its next update.
+// Collects the sprites of all inline texts below it, and has each sheet's drawn as one mesh. They
+// stay beside their letters, whatever moves a text.
 class InlineManager : public scenix::Component {
  public:
   using Sprites = std::vector<scenix::SharedRef<SpriteTagInfo>>;
@@ -27,19 +27,31 @@ class InlineManager : public scenix::Component {
                       const std::optional<Sprites>& tags, bool visible);
   void ReleaseAll();  // nothing is left to do for it
 
+  // For the graphic of a sheet, before it is drawn: whether any of its sprites has changed or moved
+  // since the last Collect, and all that are seen.
+  bool HasNews(int id) const;
+  void Collect(int id, MeshInfo& sprites);
+
   void OnEnable() override;
-  void Update() override;
 
   scenix::OrderedMap<int, scenix::OrderedMap<std::string, scenix::SharedRef<SpriteInforGroup>>>
       IndexSpriteInfo;
   std::vector<scenix::Ref<SpriteGraphic>> _spriteGraphics;  // the first of a sheet id counts
 
  private:
-  scenix::Ref<SpriteGraphic> FindGraphic(int id) const;
-  void Rebuild(int id);
+  // Of one sheet in one text.
+  struct TextSprites {
+    scenix::SharedRef<MeshInfo> quads;
+    // Where text and sheet were then.
+    scenix::Matrix4 textPlace{1};
+    scenix::Matrix4 sheetPlace{1};
+  };
+  using SpritesByText = scenix::OrderedMap<scenix::Ref<InlineText>, TextSprites>;
 
-  scenix::OrderedMap<int, scenix::OrderedMap<scenix::Ref<InlineText>, scenix::SharedRef<MeshInfo>>>
-      _graphicMeshInfo;
+  scenix::Ref<SpriteGraphic> FindGraphic(int id) const;
+  std::vector<scenix::Ref<InlineText>> FindMoved(int id) const;
+
+  scenix::OrderedMap<int, SpritesByText> _graphicMeshInfo;
   std::vector<int> _renderIndexs;  // the sheets that have changed
 };
 
