@@ -59,8 +59,13 @@ class CanvasPass {
       draw.tint = graphic->tint_ * WithAlpha(kWhite, shown.alpha);
       draw.toWorld = shown.toWorld;
       draw.clip = shown.clip;
+      const std::vector<UIGraphic::Stamp> stamps = graphic->GetStamps();
+      if (stamps.empty()) {
+        take(std::move(draw));
+        continue;
+      }
       take(draw);
-      for (const UIGraphic::Stamp& stamp : graphic->GetStamps()) {
+      for (const UIGraphic::Stamp& stamp : stamps) {
         if (!stamp.sprite) continue;
         Draw over = draw;
         over.material = nullptr;

@@ -59,6 +59,7 @@ TEST_F(DragTest, ADragThatIsCutShortPutsItsElementBackAndBlocksNoOther) {
            "function Midway() card.enabled = false end",
            "card.onBeginDrag = function() card.sceneObject:SetActive(false) end",
            "card.onEndDrag = function() error 'careless' end",
+           "card.getDragEnable = function() error 'careless' end",
        }) {
     for (const auto& card : {AddCard(0), Ref<Draggable>(AddCard<DraggableImage>(100))}) {
       SCOPED_TRACE(script);
@@ -79,7 +80,7 @@ TEST_F(DragTest, ADragThatIsCutShortPutsItsElementBackAndBlocksNoOther) {
       DestroyImmediate(slot);
     }
   }
-  EXPECT_EQ(log.Take().size(), 2u);  // "careless"
+  EXPECT_EQ(log.Take().size(), 4u);  // "careless"
 }
 
 TEST_F(DragTest, AZoneAlsoTakesWhatItHidesOnAccepting) {

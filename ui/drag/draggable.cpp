@@ -52,11 +52,9 @@ bool Draggable::IsAcceptedBy(const Accept& accept) const {
 }
 
 void Draggable::OnBeginDrag(const PointerData& eventData) {
+  m_bDragEnable = false;
+  if ((getDragEnable && !getDragEnable()) || curDraggable) return;
   m_bDragEnable = true;
-  if ((getDragEnable && !getDragEnable()) || curDraggable) {
-    m_bDragEnable = false;
-    return;
-  }
   Notify(onBeginDrag);
   if (!m_bDragEnable) return;  // the handler has hidden it
   CancelDragging(nullptr);

@@ -99,7 +99,9 @@ void TextSizeFitter::FitHeight(scenix::UIText& text) const {
 
 void TextSizeFitter::SetTextWithEllipsis(const Text& text, const std::string& content) {
   if (SetTextWidthSize(text, content)) SetWidth(*text, textSizeMaxWidth);
-  text->SetText(CutToFit(content, text->GetSettings()));
+  const std::string whole = text->GetLaidOutText();
+  const std::string cut = CutToFit(whole, text->GetSettings());
+  if (cut != whole) text->SetText(cut);
   RefreshTransform();
 }
 

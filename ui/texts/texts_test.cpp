@@ -1,4 +1,6 @@
+#include "engine/base/text.h"
 #include "engine/ui/test_screen.h"
+#include "ui/richtext/links/link_image_text.h"
 #include "ui/texts/fitted_texts.h"
 #include "ui/texts/moving_texts.h"
 #include "ui/texts/subtitle_player.h"
@@ -89,6 +91,20 @@ TEST_F(TextsTest, FitterShowsAllLinesOrSaysThatThereAreMore) {
     text->SetText(content);
     Step(3);
     EXPECT_EQ(text->GetText(), shown);
+  }
+}
+
+TEST_F(TextsTest, FitterCutsALinkByWhatItShows) {
+  const auto text = AddText<LinkImageText>({50, 20}, "");
+  const auto fitter = text->GetSceneObject()->AddComponent<TextSizeFitter>();
+  fitter->textSizeMaxWidth = 50;
+  fitter->showEllipsis = true;
+  for (const auto& [content, shown] :
+       {std::pair("<a href=shop>Shop</a>", "Shop"), {"<a href=shop>Shopping</a>", "Shop…"}}) {
+    text->SetText(content);
+    Step(3);
+    EXPECT_EQ(GetVisibleText(text->GetLaidOutText(), Markup::Basic), shown);
+    EXPECT_EQ(text->GetRectangle()->GetSize().x, 10.0f * Utf16Length(shown));
   }
 }
 

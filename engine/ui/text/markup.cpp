@@ -156,10 +156,6 @@ class MarkupReader {
 
 }  // namespace
 
-bool Letter::IsBlank() const noexcept {
-  return character == ' ' || character == '\t' || character == '\r' || character == '\n';
-}
-
 MarkedUpText ReadMarkup(std::string_view text, Markup markup, const Letter& plain) {
   return MarkupReader(markup, plain).Read(ToUtf16(text));
 }

@@ -38,7 +38,9 @@ struct Letter {
   int sprite = -1;    // index into the sprites
   size_t source = 0;  // where it begins in the text, in UTF-16 units
 
-  bool IsBlank() const noexcept;  // a blank, tab or line end
+  bool IsBlank() const noexcept {
+    return character == ' ' || character == '\t' || character == '\r' || character == '\n';
+  }
 };
 
 struct MarkedUpText {

@@ -14,9 +14,11 @@ class UIText : public UIGraphic, public LayoutSource {
  public:
   virtual std::string GetText() const { return text_; }
   virtual void SetText(const std::string& text);
-  // What is laid out, past the overrides of those two. This is what is stored and copied.
+  // Past the overrides of those two. This is what is stored and copied.
   const std::string& GetShownText() const noexcept { return text_; }
   void SetShownText(const std::string& text) { UIText::SetText(text); }
+  // What is measured and drawn: some texts make it of the shown one, with other tags.
+  virtual const std::string& GetLaidOutText() { return text_; }
 
   Ref<Font> GetFont() const;  // the default one when none is set
   int GetFontSize() const noexcept { return static_cast<int>(settings_.fontSize); }
@@ -61,9 +63,6 @@ class UIText : public UIGraphic, public LayoutSource {
   void NoteAtlas();  // for a mesh that was made without Populate: it goes stale with the atlas
   // What the last Populate made.
   const TextGenerator& GetGenerator() const noexcept { return generator_; }
-
-  // For texts that make it of their own one. It is what is measured, too.
-  virtual const std::string& GetLaidOutText() { return text_; }
 
   std::string text_;
 

@@ -50,8 +50,7 @@ void InlineManager::UpdateTextInfo(const Ref<InlineText>& text, int id,
   } else if (const Ref<SpriteGraphic> graphic = FindGraphic(id)) {
     graphic->manager = this;
     TextSprites& sprites = _graphicMeshInfo[id][text];
-    sprites.textPlace = text->GetTransform()->GetLocalToWorld();
-    sprites.sheetPlace = graphic->GetTransform()->GetLocalToWorld();
+    sprites.madeAt = PlacesOf(*text, id);
     SharedRef<MeshInfo>& quads = sprites.quads;
     if (!quads) quads = Pool<MeshInfo>::Get();
     quads->Reset();
@@ -69,16 +68,18 @@ void InlineManager::UpdateTextInfo(const Ref<InlineText>& text, int id,
 
 void InlineManager::ReleaseAll() {}
 
+InlineManager::Places InlineManager::PlacesOf(const InlineText& text, int id) const {
+  const Ref<SpriteGraphic> graphic = FindGraphic(id);
+  return {text.GetTransform()->GetLocalToWorld(),
+          graphic ? graphic->GetTransform()->GetLocalToWorld() : Matrix4(1)};
+}
+
 std::vector<Ref<InlineText>> InlineManager::FindMoved(int id) const {
   std::vector<Ref<InlineText>> moved;
   const SpritesByText* texts = _graphicMeshInfo.Find(id);
-  const Ref<SpriteGraphic> graphic = texts == nullptr ? nullptr : FindGraphic(id);
-  if (!graphic) return moved;
-  const Matrix4 sheetPlace = graphic->GetTransform()->GetLocalToWorld();
+  if (texts == nullptr) return moved;
   for (const auto& [text, sprites] : *texts) {
-    if (!text || !sprites.quads->visable) continue;
-    if (sprites.sheetPlace != sheetPlace ||
-        sprites.textPlace != text->GetTransform()->GetLocalToWorld()) {
+    if (text && sprites.quads->visable && sprites.madeAt != PlacesOf(*text, id)) {
       moved.push_back(text);
     }
   }
@@ -93,7 +94,8 @@ void InlineManager::Collect(int id, MeshInfo& sprites) {
   for (const Ref<InlineText>& text : FindMoved(id)) text->UpdateDrawSprite(true);
   std::erase(_renderIndexs, id);
   sprites.Reset();
-  for (const auto& [text, own] : _graphicMeshInfo[id]) {
+  for (auto& [text, own] : _graphicMeshInfo[id]) {
+    if (text) own.madeAt = PlacesOf(*text, id);  // those that a script reports stay where they are
     const MeshInfo& quads = *own.quads;
     if (!quads.visable) continue;
     sprites.Vertices->insert(sprites.Vertices->end(), quads.Vertices->begin(),

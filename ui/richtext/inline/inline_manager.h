@@ -2,6 +2,7 @@
 
 #include <optional>
 #include <string>
+#include <utility>
 #include <vector>
 
 #include "engine/base/ordered_map.h"
@@ -39,16 +40,16 @@ class InlineManager : public scenix::Component {
   std::vector<scenix::Ref<SpriteGraphic>> _spriteGraphics;  // the first of a sheet id counts
 
  private:
+  using Places = std::pair<scenix::Matrix4, scenix::Matrix4>;  // of a text and a sheet
   // Of one sheet in one text.
   struct TextSprites {
     scenix::SharedRef<MeshInfo> quads;
-    // Where text and sheet were then.
-    scenix::Matrix4 textPlace{1};
-    scenix::Matrix4 sheetPlace{1};
+    Places madeAt;
   };
   using SpritesByText = scenix::OrderedMap<scenix::Ref<InlineText>, TextSprites>;
 
   scenix::Ref<SpriteGraphic> FindGraphic(int id) const;
+  Places PlacesOf(const InlineText& text, int id) const;
   std::vector<scenix::Ref<InlineText>> FindMoved(int id) const;
 
   scenix::OrderedMap<int, SpritesByText> _graphicMeshInfo;

@@ -32,6 +32,7 @@ class LinkedText : public scenix::UIText, public scenix::ClickHandler {
 
   std::string GetText() const override;
   void SetText(const std::string& text) override;
+  const std::string& GetLaidOutText() override;
   void SetVerticesDirty() override;
 
   virtual void UpdateQuadImage() = 0;
@@ -65,7 +66,6 @@ class LinkedText : public scenix::UIText, public scenix::ClickHandler {
   virtual Hooks GetHooks() const = 0;
   virtual std::string GetLinkColor() const = 0;
   virtual void FinishMesh(const scenix::SharedMesh& /*mesh*/) {}  // the links have their boxes
-  const std::string& GetLaidOutText() override;
 
   std::vector<Quad> ListQuads() const;  // of the output text
   void Adopt(const scenix::UIImage& image) const;
