@@ -39,6 +39,13 @@ const auto kSpriteMask = Register<SpriteMask, Component>().Field<&SpriteMask::sp
 
 }  // namespace
 
+void ShowSprite(Draw& draw, const Sprite& sprite, const Vector2& center, const Vector2& size) {
+  draw.mesh = UnitSquare();
+  draw.toWorld *= Compose({center, 0}, kNoRotation, {size, 1});
+  draw.texture = sprite.texture;
+  draw.texturePart = sprite.GetOuterUv();
+}
+
 Bounds SpriteRenderer::GetLocalBounds() const {
   if (!sprite) return {};
   Bounds bounds = drawMode == SpriteDrawMode::Simple
@@ -51,11 +58,8 @@ Bounds SpriteRenderer::GetLocalBounds() const {
 void SpriteRenderer::Describe(Draw& draw) {
   if (!sprite) return;
   const Bounds bounds = GetLocalBounds();
-  draw.mesh = UnitSquare();
-  draw.toWorld *= Compose(bounds.center, kNoRotation, bounds.Size() * Mirror(*this));
+  ShowSprite(draw, *sprite, bounds.center, bounds.Size() * Mirror(*this));
   draw.tint = color;
-  draw.texture = sprite->texture;
-  draw.texturePart = sprite->GetOuterUv();
 }
 
 }  // namespace scenix

@@ -8,6 +8,9 @@ namespace scenix {
 enum class SpriteDrawMode { Simple, Sliced, Tiled };
 enum class SpriteMasking { None, Inside, Outside };
 
+// Has the draw show a sprite, stretched over a rectangle in its x-y plane; a negative size mirrors.
+void ShowSprite(Draw& draw, const Sprite& sprite, const Vector2& center, const Vector2& size);
+
 // A sprite in the x-y plane of its object: as large as the sprite says or, sliced or tiled, as
 // `size`. In pictures those two are stretched.
 class SpriteRenderer final : public Renderer {

@@ -5,6 +5,7 @@
 
 #include "engine/base/guard.h"
 #include "engine/draw/drawing.h"
+#include "engine/draw/sprite_renderer.h"
 #include "engine/math/vectors.h"
 #include "engine/ui/canvas.h"
 #include "engine/ui/graphics/mask.h"
@@ -58,7 +59,20 @@ class CanvasPass {
       draw.tint = graphic->tint_ * WithAlpha(kWhite, shown.alpha);
       draw.toWorld = shown.toWorld;
       draw.clip = shown.clip;
-      take(std::move(draw));
+      const std::vector<UIGraphic::Stamp> stamps = graphic->GetStamps();
+      if (stamps.empty()) {
+        take(std::move(draw));
+        continue;
+      }
+      take(draw);
+      for (const UIGraphic::Stamp& stamp : stamps) {
+        if (!stamp.sprite) continue;
+        Draw over = draw;
+        over.material = nullptr;
+        over.tint = draw.tint * stamp.color;
+        ShowSprite(over, *stamp.sprite, stamp.place.Center(), stamp.place.Size());
+        take(std::move(over));
+      }
     }
   }
 

@@ -23,6 +23,7 @@ class DebugActionTest : public ScriptGame {
     for (const char* name : {"Bg", "root", "List", "Viewport"})
       inner = screen->Add(name, {0, 0, 100, 200}, inner);
     const auto content = screen->Add("Content", {}, inner);
+    content->GetComponent<UIRectangle>()->SetAnchors({0, 1}, {0, 1});
     inner->AddComponent<UIScrollView>()->content = content->GetComponent<UIRectangle>();
     const auto tile = screen->Add("Tile", {0, 0, 100, 50}, content);
     const auto item = tile->AddComponent<ScrollRectItem>();

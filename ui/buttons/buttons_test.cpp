@@ -53,6 +53,21 @@ TEST_F(ButtonsTest, ScriptsWorkAPressButtonByNumber) {
   EXPECT_EQ(heard, "down up down ");
 }
 
+TEST_F(ButtonsTest, AFailingListenerStopsTheOthersOnlyWhereItsErrorReachesTheCaller) {
+  const auto button = object->AddComponent<PressButton>();
+  const auto alarm = AddImage("Alarm", {200, 0, 100, 100})->AddComponent<ClickButton>();
+  Step();
+  for (const auto& [event, name] :
+       {std::pair(button->m_OnPress, "press "), {alarm->m_OnClick, "alarm "}}) {
+    event->calls.push_back({object, "NoSuchMethod", {}});
+    event->AddListener([] { throw Error("careless"); });
+    Note(event, name);
+  }
+  for (const Vector2 point : {on, on + Vector2(200, 0)}) Tap(point);
+  EXPECT_EQ(heard, "press ");
+  EXPECT_EQ(log.Take().size(), 3u);
+}
+
 TEST_F(ButtonsTest, SecondClickCancelsTheSingleOne) {
   const auto button = object->AddComponent<DoubleClickButton>();
   Note(button->m_OnClick, "1");

@@ -12,11 +12,11 @@ constexpr float kSingleClickDelay = 0.25f;
 }  // namespace
 
 void DoubleClickButton::SingleClick() {
-  Raise(m_OnClick);
+  RaiseToCaller(m_OnClick);
 }
 
 void DoubleClickButton::DoubleClick() {
-  Raise(m_OnDoubleClick);
+  RaiseToCaller(m_OnDoubleClick);
 }
 
 void DoubleClickButton::OnPointerClick(const PointerData& eventData) {

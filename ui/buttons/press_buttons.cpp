@@ -16,7 +16,7 @@ void ClickButton::UnSelect() {
 }
 
 void ClickButton::OnPointerDown(const PointerData&) {
-  if (IsInteractable()) Raise(m_OnClick);
+  if (IsInteractable()) RaiseToCaller(m_OnClick);
 }
 
 void SelectButton::Select() {

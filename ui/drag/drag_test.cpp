@@ -59,6 +59,7 @@ TEST_F(DragTest, ADragThatIsCutShortPutsItsElementBackAndBlocksNoOther) {
            "function Midway() card.enabled = false end",
            "card.onBeginDrag = function() card.sceneObject:SetActive(false) end",
            "card.onEndDrag = function() error 'careless' end",
+           "card.getDragEnable = function() error 'careless' end",
        }) {
     for (const auto& card : {AddCard(0), Ref<Draggable>(AddCard<DraggableImage>(100))}) {
       SCOPED_TRACE(script);
@@ -79,7 +80,7 @@ TEST_F(DragTest, ADragThatIsCutShortPutsItsElementBackAndBlocksNoOther) {
       DestroyImmediate(slot);
     }
   }
-  EXPECT_EQ(log.Take().size(), 2u);  // "careless"
+  EXPECT_EQ(log.Take().size(), 4u);  // "careless"
 }
 
 TEST_F(DragTest, AZoneAlsoTakesWhatItHidesOnAccepting) {
@@ -92,6 +93,22 @@ TEST_F(DragTest, AZoneAlsoTakesWhatItHidesOnAccepting) {
   Swipe({50, 50}, {50, 250});
   EXPECT_EQ(SlotOf(card), "Zone");
   EXPECT_FALSE(Draggable::curDraggable);
+}
+
+TEST_F(DragTest, ACardWhoseWindowEndsMeanwhileEndsWithItsDrag) {
+  for (const bool isDropped : {false, true}) {
+    const auto card = AddCard(0), target = AddCard(200);
+    target->onAccept = [](auto) { return true; };
+    Press({50, 50});
+    MoveTo({50, 300});
+    Destroy(SceneObject::Find("0"));
+    MoveTo(isDropped ? Vector2(250, 50) : Vector2(90, 300));
+    Release();
+    EXPECT_FALSE(card);
+    EXPECT_FALSE(Draggable::curDraggable);
+    EXPECT_EQ(SlotOf(target), "200");
+    DestroyImmediate(target->GetTransform()->GetParent()->GetSceneObject());
+  }
 }
 
 TEST_F(DragTest, ZoneTakesWhatItAccepts) {
@@ -160,6 +177,7 @@ TEST_F(DragTest, JoystickWalksRunsAndLocks) {
   stick->m_OnWalk->AddListener([&](Vector2 way) { last = Format("walk {0} {1}", way.x, way.y); });
   stick->m_OnRun->AddListener([&](Vector2 way) { last = Format("run {0} {1}", way.x, way.y); });
   stick->m_OnEndMove->AddListener([&] { last = "end"; });
+  stick->m_OnBeginMove->AddListener([] { throw Error("careless"); });
   Step();
 
   Press({150, 150});
@@ -188,6 +206,7 @@ TEST_F(DragTest, JoystickWalksRunsAndLocks) {
   base->SetActive(true);
   Step();
   EXPECT_EQ(last, "end");
+  EXPECT_EQ(log.Take().size(), 3u);
 }
 
 }  // namespace

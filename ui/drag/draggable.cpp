@@ -52,12 +52,10 @@ bool Draggable::IsAcceptedBy(const Accept& accept) const {
 }
 
 void Draggable::OnBeginDrag(const PointerData& eventData) {
+  m_bDragEnable = false;
+  if ((getDragEnable && !getDragEnable()) || curDraggable) return;
   m_bDragEnable = true;
-  if ((getDragEnable && !getDragEnable()) || curDraggable) {
-    m_bDragEnable = false;
-    return;
-  }
-  if (onBeginDrag) onBeginDrag();
+  Notify(onBeginDrag);
   if (!m_bDragEnable) return;  // the handler has hidden it
   CancelDragging(nullptr);
   curDraggable = this;
@@ -70,14 +68,15 @@ void Draggable::OnDrag(const PointerData& eventData) {
 
 void Draggable::OnDrop(const PointerData& eventData) {
   const Ref<Draggable> dragged = Of(eventData);
-  if (dragged && dragged->IsDragEnable() && dragged->IsAcceptedBy(onAccept)) {
+  if (!dragged || !dragged->IsDragEnable() || dragged->HasLostItsPlace()) return;
+  if (dragged->IsAcceptedBy(onAccept)) {
     AfterDrop(dragged, eventData);
   }
 }
 
 void Draggable::OnEndDrag(const PointerData& eventData) {
   if (!m_bDragEnable) return;
-  if (onEndDrag) Guard([&] { onEndDrag(); }, this);
+  Notify(onEndDrag);
   if (IsAlive()) AfterEndDrag(eventData);
 }
 
@@ -114,7 +113,12 @@ void Draggable::AfterDrop(const Ref<Draggable>& dropObj, const PointerData&) {
   PutInto(element, vacated, vacatedIndex);
 }
 
+bool Draggable::HasLostItsPlace() const {
+  return parentToReturnTo.GetInstanceId() != 0 && !parentToReturnTo;
+}
+
 void Draggable::_CancelDragging() {
+  if (HasLostItsPlace()) Destroy(GetSceneObject());
   if (const Ref<Transform> parent = std::exchange(parentToReturnTo, nullptr)) {
     PutInto(*GetTransform(), parent, siblingIndex);
   }

@@ -11,7 +11,7 @@ class UICanvasGroup;
 namespace Druv::UI {
 
 // An element that the player picks up and drops on another one. When that accepts it the two swap
-// places; else it goes back. One is dragged at a time.
+// places; else it goes back, and ends when its place has ended meanwhile. One is dragged at a time.
 class Draggable : public scenix::Component,
                   public scenix::BeginDragHandler,
                   public scenix::DragHandler,
@@ -59,6 +59,7 @@ class Draggable : public scenix::Component,
   scenix::Ref<scenix::UICanvasGroup> m_CanvasGroup;
 
  private:
+  bool HasLostItsPlace() const;  // a place to return to that has ended
   void SetHittable(bool hittable);
 };
 

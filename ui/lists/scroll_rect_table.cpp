@@ -73,7 +73,7 @@ void ScrollRectTable::Update() {
 }
 
 void ScrollRectTable::LateUpdate() {
-  if (!renderQueue_.empty()) RenderItem();
+  if (!unrendered_.empty()) RenderItem();
 }
 
 void ScrollRectTable::Refresh(int begin, int end) {
@@ -161,8 +161,8 @@ ScrollRectTable::Item ScrollRectTable::GetItemAndSetPreRender(int currIndex, int
   auto slot = PlaceOf(repositionTileIndexList, currIndex);
   if (!slot) slot = PlaceOf(repositionTileIndexList, kFree);
   if (!slot) return nullptr;
-  repositionTileIndexList[*slot] = newIndex;
-  renderQueue_.push_back({repositionTileList[*slot], newIndex});
+  unrendered_.erase(std::exchange(repositionTileIndexList[*slot], newIndex));
+  unrendered_.insert(newIndex);
   return repositionTileList[*slot];
 }
 
@@ -189,16 +189,17 @@ void ScrollRectTable::RenderItem() {
       Render();
     }
   } else {
-    const int64_t turns = std::min<int64_t>(CeilToInt(renderPerFrames), std::ssize(renderQueue_));
+    const int64_t turns = std::min<int64_t>(CeilToInt(renderPerFrames), std::ssize(unrendered_));
     for (int64_t turn = 0; turn < turns; ++turn) Render();
   }
   if (const LuaFunction callback = onItemRenderComplete) callback.Call();
 }
 
 void ScrollRectTable::Render() {
-  if (renderQueue_.empty()) return;
-  const auto [view, index] = renderQueue_.front();
-  renderQueue_.pop_front();
+  if (unrendered_.empty()) return;
+  const int index = *unrendered_.begin();
+  unrendered_.erase(unrendered_.begin());
+  const Item view = GetItem(index);
   const int n = RecordNumberOf(index);
   if (n > recordCount || !view) return;
   SetPosition(UIRectangle::GetOrAdd(view->GetSceneObject()), index);
@@ -210,7 +211,7 @@ void ScrollRectTable::Render() {
 }
 
 void ScrollRectTable::ClearPreRenderList() {
-  renderQueue_.clear();
+  unrendered_.clear();
 }
 
 // What waits to be rendered goes too: it would show a view that stands for no record.

@@ -1,7 +1,7 @@
 #pragma once
 
-#include <deque>
 #include <memory>
+#include <set>
 #include <vector>
 
 #include "engine/tween/tween.h"
@@ -12,7 +12,7 @@ namespace global::UI::PanelkitExtend {
 // Shows a script's list of records in a scroll view with one page of views, however long the list.
 // It stands on the content that the scroll view moves. When that moves on, the views of records
 // that have left the page are bound to those that enter: they are hidden at once, and rendered by
-// the scripts a few in each frame.
+// the scripts a few in each frame, the first on the page first.
 //
 //   list.onItemRender = function(view, n, record) view:Get("name").text = record.name end
 //   list.data = heroes
@@ -129,10 +129,6 @@ class ScrollRectTable : public scenix::Component {
   static const bool kSteps;
 
   static constexpr int kFree = -1;
-  struct Pending {
-    Item view;
-    int index = kFree;
-  };
 
   scenix::LuaReference GetRecord(int n) const;
   void TakeData(const scenix::LuaTable& data);
@@ -151,7 +147,7 @@ class ScrollRectTable : public scenix::Component {
   scenix::LuaTable _data;
   std::vector<Item> repositionTileList;
   std::vector<int> repositionTileIndexList;  // as long as that
-  std::deque<Pending> renderQueue_;
+  std::set<int> unrendered_;  // of the indices above; the page is filled from its beginning
   int lastHeadIndex = 0;
   float renderframs = 0;
   scenix::Tween::Handle scrollTween;

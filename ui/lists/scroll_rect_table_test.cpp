@@ -107,6 +107,18 @@ TEST_F(ScrollRectTableTest, RenderingIsSpreadOverFramesWhileViewsWaitOutOfSight)
   EXPECT_EQ(Run("return batches"), "5");
 }
 
+TEST_F(ScrollRectTableTest, AfterAQuickScrollThePageInSightIsRenderedAtOnceAndNoOther) {
+  list->renderPerFrames = 1;
+  Fill(10'000);
+  for (int index = 0; index <= 2000; index += 10) {
+    Run(Format("list:ScrollTo({0})", index));
+    if (index < 2000) TestScreen::Step();
+  }
+  Run("Take()");
+  EXPECT_EQ(Rendered(5), "r2001 r2002 r2003 r2004 r2005");
+  EXPECT_EQ(Rendered(5), "");
+}
+
 TEST_F(ScrollRectTableTest, DataThatCameBeforeTheStartIsShown) {
   list->isAutoSetPageSize = true;
   list->columns = 2;

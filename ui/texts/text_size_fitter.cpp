@@ -17,6 +17,28 @@ void SetWidth(const scenix::UIText& text, float width) {
   rectangle.SetSizeDelta({width, rectangle.GetSizeDelta().y});
 }
 
+// The content or, when the box has no room for it all, as much as fits with an ellipsis in place of
+// the last character seen.
+std::string CutToFit(const std::string& content, const TextSettings& settings) {
+  const auto count = [&](const std::string& text) {
+    return static_cast<size_t>(TextGenerator::CountVisibleCharacters(text, settings));
+  };
+  const std::u16string units = ToUtf16(content);
+  const size_t seen = count(content);
+  if (seen == 0 || seen >= units.size()) return content;
+
+  const auto cutAt = [&](size_t end) { return FromUtf16(units.substr(0, end)) + "…"; };
+  std::vector<size_t> ends;  // in front of each character, so no tag is cut
+  for (const Letter& letter : ReadMarkup(content, settings.markup, {}).letters) {
+    if (letter.source < seen) ends.push_back(letter.source);
+  }
+  const auto tooLong = std::ranges::partition_point(ends, [&](size_t end) {
+    const std::string cut = cutAt(end);
+    return count(cut) == Utf16Length(cut);
+  });
+  return cutAt(tooLong == ends.begin() ? 0 : tooLong[-1]);
+}
+
 }  // namespace
 
 void TextSizeFitter::Start() {
@@ -55,17 +77,19 @@ void TextSizeFitter::SetTextSize(const Text& targetText, const std::string& cont
   if (width <= size.x) {
     const float height = targetText->GetPreferredHeight();
     rectangle.SetSizeDelta({width, height < size.y ? std::max<float>(height, minHeight) : height});
-  } else if (SetTextWidthSize(targetText, content)) {
-    Wrap(*targetText);
+  } else {
+    const bool wraps = SetTextWidthSize(targetText, content);
+    if (wraps) SetWidth(*targetText, textSizeMaxWidth);
+    if (wraps || targetText->GetPreferredHeight() > size.y) FitHeight(*targetText);
   }
   RefreshTransform();
 }
 
-void TextSizeFitter::Wrap(scenix::UIText& text) const {
-  SetWidth(text, textSizeMaxWidth);
+void TextSizeFitter::FitHeight(scenix::UIText& text) const {
   if (canChangeHeight && !showEllipsis) {
+    UIRectangle& rectangle = *text.GetRectangle();
     const float height = std::max<float>(std::ceil(text.GetPreferredHeight()), minHeight);
-    text.GetRectangle()->SetSizeDelta({textSizeMaxWidth, height});
+    rectangle.SetSizeDelta({rectangle.GetSizeDelta().x, height});
   } else if (maxWhenBestFit) {
     text.SetBestFit(true);
     text.SetBestFitMinSize(0);
@@ -74,16 +98,10 @@ void TextSizeFitter::Wrap(scenix::UIText& text) const {
 }
 
 void TextSizeFitter::SetTextWithEllipsis(const Text& text, const std::string& content) {
-  if (!SetTextWidthSize(text, content)) return;
-  SetWidth(*text, textSizeMaxWidth);
-  TextGenerator generator;
-  generator.Generate(content, text->GetSettings());
-  const std::u16string units = ToUtf16(content);
-  const size_t visible = generator.GetVisibleCharacterCount();
-  if (visible > 0 && visible < units.size()) {
-    const bool splitsPair = visible > 1 && (units[visible - 1] & 0xFC00) == 0xDC00;
-    text->SetText(FromUtf16(units.substr(0, visible - (splitsPair ? 2 : 1))) + "…");
-  }
+  if (SetTextWidthSize(text, content)) SetWidth(*text, textSizeMaxWidth);
+  const std::string whole = text->GetLaidOutText();
+  const std::string cut = CutToFit(whole, text->GetSettings());
+  if (cut != whole) text->SetText(cut);
   RefreshTransform();
 }
 

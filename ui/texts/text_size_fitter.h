@@ -36,7 +36,7 @@ class TextSizeFitter : public scenix::Component {
 
  private:
   void Fit();
-  void Wrap(scenix::UIText& text) const;
+  void FitHeight(scenix::UIText& text) const;
 };
 
 }  // namespace Druv::UI

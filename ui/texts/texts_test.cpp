@@ -1,4 +1,6 @@
+#include "engine/base/text.h"
 #include "engine/ui/test_screen.h"
+#include "ui/richtext/links/link_image_text.h"
 #include "ui/texts/fitted_texts.h"
 #include "ui/texts/moving_texts.h"
 #include "ui/texts/subtitle_player.h"
@@ -67,6 +69,55 @@ TEST_F(TextsTest, FitterShrinksWrapsAndCuts) {
   text->SetText("abcdefghijklm");
   Step(3);
   EXPECT_EQ(text->GetText(), "abcdefghi…");
+}
+
+TEST_F(TextsTest, FitterShowsAllLinesOrSaysThatThereAreMore) {
+  const auto text = AddText({100, 50}, "hi");
+  const auto fitter = text->GetSceneObject()->AddComponent<TextSizeFitter>();
+  fitter->textSizeMaxWidth = 50;
+  Step();
+  text->SetText("one\ntwo\nthree");
+  Step();
+  EXPECT_EQ(text->GetRectangle()->GetSize(), Vector2(50, 60));
+
+  fitter->showEllipsis = true;
+  for (const auto& [content, shown] : {
+           std::pair("one\ntwo\nfour", "one\ntwo…"),
+           {"aaa bbbbb cc", "aaa bbbb…"},
+           {"<color=red>aaaaaaaaaa</color>bbb", "<color=red>aaaaaaaaa…"},
+           {"fits", "fits"},
+       }) {
+    text->GetRectangle()->SetSizeDelta({50, 40});
+    text->SetText(content);
+    Step(3);
+    EXPECT_EQ(text->GetText(), shown);
+  }
+}
+
+TEST_F(TextsTest, FitterCutsALinkByWhatItShows) {
+  const auto text = AddText<LinkImageText>({50, 20}, "");
+  const auto fitter = text->GetSceneObject()->AddComponent<TextSizeFitter>();
+  fitter->textSizeMaxWidth = 50;
+  fitter->showEllipsis = true;
+  for (const auto& [content, shown] :
+       {std::pair("<a href=shop>Shop</a>", "Shop"), {"<a href=shop>Shopping</a>", "Shop…"}}) {
+    text->SetText(content);
+    Step(3);
+    EXPECT_EQ(GetVisibleText(text->GetLaidOutText(), Markup::Basic), shown);
+    EXPECT_EQ(text->GetRectangle()->GetSize().x, 10.0f * Utf16Length(shown));
+  }
+}
+
+TEST_F(TextsTest, DotsStandOnTheLineThatTheyEnd) {
+  const auto text = AddText<UIText>({55, 60}, "a");
+  text->ellipsis = true;
+  text->SetWrap(false);
+  text->SetAlignment(Alignment::MiddleLeft);
+  text->SetText("ab\nabcdefg");
+  Step();
+  const UIMesh& mesh = text->GetMesh();
+  ASSERT_EQ(mesh.GetVertexCount(), (2 + 4) * 6 + 3 * 4);
+  EXPECT_EQ(mesh.GetVertex(6 * 6).position, Vector3(12.5f, 0, 0));
 }
 
 TEST_F(TextsTest, DotsReplaceWhatReachesOut) {

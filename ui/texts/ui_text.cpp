@@ -43,13 +43,15 @@ void UIText::OnPopulateMesh(const SharedMesh& toFill) {
   const size_t end = CountKept(stream) * kVerticesInStream;
   if (end == stream.size()) return;
 
+  RefreshUnderLineSetting();
   textGenerator.Generate("...", textSettings);
   std::vector<UIVertex> dots = textGenerator.GetVertices();
   dots.resize(dots.size() + 4);
-  // To where the first character that goes began, and down to its line.
-  const Vector3 offset = end == 0 ? Vector3(0)
-                                  : Vector3(stream[end].position.x - dots[0].position.x,
-                                            stream[end].position.y - stream[0].position.y, 0);
+  // To where the first character that goes began, on its line.
+  const int gone = static_cast<int>(end / kVerticesInStream * 4);
+  const float rise = GetGenerator().GetBaseline(gone) - textGenerator.GetBaseline(0);
+  const Vector3 offset =
+      end == 0 ? Vector3(0) : Vector3(stream[end].position.x - dots[0].position.x, rise, 0);
   stream.resize(end);
   toFill->Clear();
   toFill->AddStream(stream);

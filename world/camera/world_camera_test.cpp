@@ -178,16 +178,17 @@ TEST_F(WorldCameraTest, TheZoomComesToRestAlsoWhereNoLensMeetsItExactly) {
     end)");
 }
 
-TEST_F(WorldCameraTest, AFailingListenerTellsTheCallerAndLeavesTouchesOn) {
+TEST_F(WorldCameraTest, AFailingListenerStopsNoFlight) {
   Run(R"(
     view:SetLuaViewChange(function() error "broken" end)
-    local ok, problem = pcall(view.ViewTerrainPos, view, 7, 0, -999)
-    assert(not ok and problem:find "broken")
-    view:ViewTerrainPos(9, 0, 0)
-    Step(2)
-    assert(not view:IsAutoMoving() and CS.scenix.UIEventSystem.current))");
-  EXPECT_TRUE(Logged("broken"));
-  EXPECT_EQ(X(), 9);
+    for _, x in ipairs {7, 9} do
+      view:ViewTerrainPos(x, 0, 100, Count)
+      Step(10)
+      At(view:GetViewCenter(), x, 0)
+      assert(not view:IsAutoMoving() and CS.scenix.UIEventSystem.current)
+    end
+    Same(calls, 2))");
+  EXPECT_FALSE(log.Take().empty());
 }
 
 TEST_F(WorldCameraTest, AnAnimatedMoveKeepsTouchesAwayAndASecondCutsItShort) {

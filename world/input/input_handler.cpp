@@ -2,6 +2,7 @@
 
 #include <utility>
 
+#include "engine/base/guard.h"
 #include "engine/object/register.h"
 #include "world/input/input_manager.h"
 
@@ -32,8 +33,8 @@ void EventSystemProxy::SetDelegate(scenix::Delegate<void()> clickLuafunc,
 }
 
 void EventSystemProxy::OnPointerClick(const PointerData&) {
-  if (clickFunction_) clickFunction_();
-  if (clickAction_) clickAction_();
+  scenix::Notify(clickFunction_);
+  scenix::Notify(clickAction_);
 }
 
 void EventSystemProxy::OnPointerEnter(const PointerData&) {}

@@ -1,11 +1,11 @@
 #pragma once
 
-#include "engine/base/event.h"
+#include "engine/base/guard.h"
 
 namespace Druv::Script {
 
 // Who hears of one event of the world's view: native listeners, and after them one function of the
-// scripts.
+// scripts. One that fails is logged, and the others go on.
 template <class... A>
 struct Listeners {
   using Listener = scenix::Delegate<void(A...)>;
@@ -15,11 +15,11 @@ struct Listeners {
     native.Add(listener);
   }
 
-  // An error of the scripts' function reaches the caller.
-  void Raise(A... arguments) const {
+  void Raise(A... arguments) {
     native(arguments...);
-    if (script && !script.HasEnded()) script(arguments...);
+    scenix::Notify(script, arguments...);
   }
+
   scenix::Event<A...> native;
   Listener script;
 };

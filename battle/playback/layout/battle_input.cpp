@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "battle/playback/layout/battle_component_hub.h"
+#include "engine/base/guard.h"
 #include "engine/device/input.h"
 #include "engine/object/register.h"
 
@@ -24,7 +25,9 @@ void BattleInput::UpdateTouch() {
 void BattleInput::ExcuteOnClick(Vector2 position) {
   const std::vector<ClickHandler> handlers = clickHandlers;
   for (auto handler = handlers.rbegin(); handler != handlers.rend(); ++handler) {
-    if ((*handler)(position)) return;
+    bool isTaken = false;
+    Guard([&] { isTaken = !handler->HasEnded() && (*handler)(position); }, this);
+    if (isTaken) return;
   }
 }
 

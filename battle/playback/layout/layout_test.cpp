@@ -112,6 +112,7 @@ TEST_F(Layout, ATapGoesToTheLatestHandlerThatTakesIt) {
   hub->input->RegisterOnClickHandler(answering("first", true));
   hub->input->RegisterOnClickHandler(answering("second", true));
   hub->input->RegisterOnClickHandler(answering("third", false));
+  hub->input->RegisterOnClickHandler([](Vector2) -> bool { throw Error("careless"); });
   Tap();
   EXPECT_THAT(TakeEvents(), ElementsAre("third", "second"));
 

@@ -1,13 +1,10 @@
 #include "battle/presentation/bubbles/talking_bubble.h"
 
 #include "battle/presentation/bubbles/talking_bubble_manager.h"
-#include "engine/base/text.h"
 #include "engine/draw/sprite.h"
 #include "engine/frame/time.h"
-#include "engine/math/scalar.h"
 #include "engine/object/register.h"
 #include "engine/ui/graphics/image.h"
-#include "engine/ui/text/font.h"
 #include "engine/ui/text/text.h"
 
 namespace Druv::Battle {
@@ -55,21 +52,15 @@ void BattleTalkingBubble::FitAround(const std::string& content) {
 
 Vector2 BattleTalkingBubble::DeterminSize(const std::string& content) {
   text->SetText("");
-  const float lineHeight = text->GetPreferredHeight();
-  Font& font = *text->GetFont();
-  const auto size = static_cast<float>(text->GetFontSize());
-  float width = 0, wraps = 0;
-  for (const char16_t character : ToUtf16(content)) {
-    if (!font.HasCharacter(character)) continue;
-    const float advance = std::round(font.GetAdvance(character, size, text->GetFontStyle()));
-    if (width + advance > maxWidth) {
-      ++wraps;
-      width = 0;
-    }
-    width += advance;
-  }
-  if (wraps == 0) return {width, lineHeight};
-  return {maxWidth, lineHeight * (wraps + 1) + text->GetLineSpacing() * wraps};
+  TextSettings settings = text->GetSettings();
+  settings.box = {0, 0, maxWidth, 0};
+  settings.wrap = true;
+  settings.truncate = settings.bestFit = false;
+  TextGenerator lines;
+  lines.Generate(content, settings);
+  const float width = TextGenerator::GetPreferredWidth(content, settings);
+  const auto gaps = static_cast<float>(lines.GetLineCount() - 1);
+  return {std::min(width, maxWidth), lines.GetBounds().height + text->GetLineSpacing() * gaps};
 }
 
 void BattleTalkingBubble::SetAlpha(float alpha) {

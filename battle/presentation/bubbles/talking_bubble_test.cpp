@@ -67,6 +67,20 @@ TEST_F(Bubbles, ALineFitsItsTextAndLivesAsLongAsItsLongerCurve) {
   EXPECT_THAT(manager->dynamicBubbles, IsEmpty());
 }
 
+TEST_F(Bubbles, ALineOfWordsIsSeenToItsEnd) {
+  const auto line = manager->collection->bubbles.at(0)->GetSceneObject();
+  line->GetComponentInChildren<UIText>(Include::Inactive)->SetFont(Create<Font>());  // of frames
+  const std::string word(12, 'a');  // one fits on a line of 20, though there is room for more
+  for (const int words : {1, 3, 5}) {
+    std::string text = word;
+    for (int i = 1; i < words; ++i) text += " " + word;
+    manager->Show(RoleOf(0)->node, text);
+    Pass(2 * kFrame);
+    const UIText& shown = *manager->dynamicBubbles.back()->text;
+    EXPECT_EQ(shown.GetMesh().GetVertexCount(), words * 12 * 4);
+  }
+}
+
 TEST_F(Bubbles, NothingIsDrawnForACornerWithoutATemplate) {
   const auto before = player->random->core->GetState();
   RoleOf(0)->node->bubbleStyle = BubbleStyle::BottomRight;

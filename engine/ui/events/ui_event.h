@@ -17,9 +17,9 @@ struct StoredCall {
   ValueList arguments;
 };
 
-// An event of a widget, as an object that scripts can hold, listen to, raise and replace. A failing
-// listener ends the call, and its failure reaches the caller. ui_event.cpp lists the argument types
-// that there are.
+// An event of a widget, as an object that scripts can hold, listen to, raise and replace. A
+// listener that fails is logged, and the others go on. ui_event.cpp lists the argument types that
+// there are.
 template <class... A>
 class UIEvent {
  public:
@@ -29,6 +29,8 @@ class UIEvent {
 
   // The stored calls first.
   void Invoke(A... arguments);
+  // Here a failing listener ends the call, and its failure reaches the caller.
+  void InvokeToCaller(A... arguments);
 
   std::vector<StoredCall> calls;
 
@@ -51,6 +53,11 @@ WidgetEvent<A...> MakeEvent() {
 template <class... A>
 void Raise(WidgetEvent<A...> event, std::type_identity_t<A>... arguments) {
   if (event != nullptr) event->Invoke(std::move(arguments)...);
+}
+
+template <class... A>
+void RaiseToCaller(WidgetEvent<A...> event, std::type_identity_t<A>... arguments) {
+  if (event != nullptr) event->InvokeToCaller(std::move(arguments)...);
 }
 
 }  // namespace scenix

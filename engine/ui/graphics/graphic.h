@@ -1,6 +1,7 @@
 #pragma once
 
 #include <memory>
+#include <vector>
 
 #include "engine/ui/element.h"
 #include "engine/ui/graphics/ui_mesh.h"
@@ -8,6 +9,7 @@
 namespace scenix {
 
 class Material;
+class Sprite;
 class UICanvas;
 
 // A component that can refuse hits on the graphics of its object and below. Filters are asked up to
@@ -32,6 +34,14 @@ class UIGraphic : public UIElement {
   virtual Ref<Material> GetMaterial() const { return material_; }
   void SetMaterial(const Ref<Material>& material) { material_ = material; }
   virtual Ref<Texture> GetMainTexture() const { return nullptr; }  // absent: white
+
+  // Sprites that are drawn over the mesh, in its space.
+  struct Stamp {
+    Ref<Sprite> sprite;
+    Rect place;
+    Color color;
+  };
+  virtual std::vector<Stamp> GetStamps() const { return {}; }
 
   // A second colour that the first is multiplied with when it is drawn; it needs no new mesh. Fades
   // go by unscaled time, and a new one replaces the one that runs.

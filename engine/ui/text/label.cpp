@@ -1,10 +1,44 @@
 #include "engine/ui/text/label.h"
 
+#include <algorithm>
+#include <cmath>
+
 #include "engine/draw/camera.h"
+#include "engine/frame/time.h"
 #include "engine/object/register.h"
 #include "engine/ui/graphics/shadow.h"
 
 namespace scenix {
+
+namespace {
+
+Ref<Sprite> FindFrame(const SpriteAtlas& sheet, const SpriteTag& tag) {
+  const Ref<Sprite> named = sheet.GetSprite(tag.name);
+  const double count = double{1} + tag.last - tag.first;
+  if (!named || tag.speed <= 0 || count <= 1) return named;
+  const double frame = std::floor(std::fmod(Time::PreciseNow() * tag.speed, count));
+  const double index = frame + (std::ranges::find(sheet.sprites, named) - sheet.sprites.begin());
+  return index < static_cast<double>(sheet.sprites.size())
+             ? sheet.sprites[static_cast<size_t>(index)]
+             : named;
+}
+
+}  // namespace
+
+std::vector<UIGraphic::Stamp> UILabel::GetStamps() const {
+  std::vector<Stamp> stamps;
+  if (!spriteSheet) return stamps;
+  const std::vector<UIVertex>& vertices = GetGenerator().GetVertices();
+  for (const auto& [tag, first] : GetGenerator().GetSprites()) {
+    const UIVertex &upperLeft = vertices[first], &lowerRight = vertices[first + 2];
+    const Vector2 corner(upperLeft.position.x, lowerRight.position.y);
+    const Vector2 size(lowerRight.position.x - corner.x, upperLeft.position.y - corner.y);
+    stamps.push_back({FindFrame(*spriteSheet, tag),
+                      {corner.x, corner.y, size.x, size.y},
+                      WithAlpha(kWhite, ToColor(upperLeft.color).a)});
+  }
+  return stamps;
+}
 
 std::optional<std::string> UILabel::FindLink(const Vector2& screenPoint,
                                              const Ref<Camera>& camera) const {
@@ -44,6 +78,7 @@ const auto kLabel =
         .Stored()
         .Property<&UILabel::GetOutlineColor, &UILabel::SetOutlineColor>("outlineColor")
         .Stored()
+        .Field<&UILabel::spriteSheet>()
         .Method<&UILabel::FindLink>();
 }  // namespace
 

@@ -2,12 +2,13 @@
 
 #include <optional>
 
+#include "engine/draw/sprite.h"
 #include "engine/ui/text/text.h"
 
 namespace scenix {
 
 // The richer kind of text: it knows links and sprite tags (see Markup::Label), and has a gradient
-// and an outline of its own.
+// and an outline of its own. Sprites that its sheet doesn't have leave their room empty.
 class UILabel final : public UIText {
  public:
   // Each glyph's colour is multiplied with these, from its top to its bottom.
@@ -27,8 +28,11 @@ class UILabel final : public UIText {
   // The id of the link that was last drawn under a point of the screen.
   std::optional<std::string> FindLink(const Vector2& screenPoint, const Ref<Camera>& camera) const;
 
+  std::vector<Stamp> GetStamps() const override;
   TextSettings GetSettings() const override;
   void OnPopulateMesh(const SharedMesh& mesh) override;
+
+  Ref<SpriteAtlas> spriteSheet;
 
  private:
   bool hasGradient_ = false;

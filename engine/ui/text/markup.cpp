@@ -1,5 +1,6 @@
 #include "engine/ui/text/markup.h"
 
+#include <algorithm>
 #include <charconv>
 #include <optional>
 
@@ -24,6 +25,26 @@ std::optional<float> ReadSize(std::string_view text) {
 std::optional<float> ReadAttribute(std::string_view tag, std::string_view key) {
   const size_t at = tag.find(key);
   return at == tag.npos ? std::nullopt : ReadSize(tag.substr(at + key.size()));
+}
+
+SpriteTag ReadSprite(std::string_view tag) {
+  constexpr std::string_view kName = " name=", kAnimation = " anim=";
+  SpriteTag sprite;
+  if (const size_t at = tag.find(kName); at != tag.npos) {
+    std::string_view name = tag.substr(at + kName.size());
+    const bool isQuoted = name.starts_with('"');
+    if (isQuoted) name.remove_prefix(1);
+    sprite.name = name.substr(0, name.find(isQuoted ? '"' : ' '));
+  }
+  if (const size_t at = tag.find(kAnimation); at != tag.npos) {
+    const std::vector<std::string> parts = Split(tag.substr(at + kAnimation.size()), ',');
+    if (parts.size() == 3) {
+      sprite.first = ParseInt32(parts[0]).value_or(0);
+      sprite.last = ParseInt32(parts[1]).value_or(0);
+      sprite.speed = ReadSize(parts[2]).value_or(0);
+    }
+  }
+  return sprite;
 }
 
 std::string_view Unquoted(std::string_view value) {
@@ -79,7 +100,10 @@ class MarkupReader {
       room.size = ReadAttribute(tag, " size=").value_or(room.size);
       room.width = room.size * ReadAttribute(tag, " width=").value_or(1);
     } else if (markup_ == Markup::Label && name == "sprite") {
-      Add(Letter::kRoom).width = sizes_.back();
+      Letter& room = Add(Letter::kRoom);
+      room.width = room.size;
+      room.sprite = static_cast<int>(result_.sprites.size());
+      result_.sprites.push_back(ReadSprite(tag));
     } else if (markup_ == Markup::Label && name == "link" && hasValue) {
       link_ = static_cast<int>(result_.links.size());
       result_.links.emplace_back(value);
@@ -90,19 +114,25 @@ class MarkupReader {
   }
 
   bool Close(std::string_view name) {
-    if (name == "b" && bold_ > 0)
-      --bold_;
-    else if (name == "i" && italic_ > 0)
-      --italic_;
-    else if (name == "color" && colors_.size() > 1)
-      colors_.pop_back();
-    else if (name == "size" && sizes_.size() > 1)
-      sizes_.pop_back();
-    else if (name == "link" && link_ >= 0)
+    if (name == "b")
+      bold_ = std::max(bold_ - 1, 0);
+    else if (name == "i")
+      italic_ = std::max(italic_ - 1, 0);
+    else if (name == "color")
+      CloseLast(colors_);
+    else if (name == "size")
+      CloseLast(sizes_);
+    else if (name == "link" && markup_ == Markup::Label)
       link_ = -1;
     else
       return false;
     return true;
+  }
+
+  // The first one is the text's own.
+  template <class T>
+  static void CloseLast(std::vector<T>& values) {
+    if (values.size() > 1) values.pop_back();
   }
 
   Letter& Add(char32_t character) {
@@ -110,7 +140,7 @@ class MarkupReader {
     Color color = colors_.back();
     if (colors_.size() > 1) color.a *= colors_.front().a;  // a text fades as a whole
     return result_.letters.emplace_back(
-        Letter{character, sizes_.back(), 0, color, static_cast<FontStyle>(style), link_, at_});
+        Letter{character, sizes_.back(), 0, color, static_cast<FontStyle>(style), link_, -1, at_});
   }
 
   const Markup markup_;
@@ -128,6 +158,19 @@ class MarkupReader {
 
 MarkedUpText ReadMarkup(std::string_view text, Markup markup, const Letter& plain) {
   return MarkupReader(markup, plain).Read(ToUtf16(text));
+}
+
+std::string GetVisibleText(std::string_view text, Markup markup) {
+  const std::u16string units = ToUtf16(text);
+  std::u16string visible;
+  for (const Letter& letter : MarkupReader(markup, {}).Read(units).letters) {
+    if (letter.IsBlank()) continue;
+    if (letter.character == Letter::kRoom)
+      visible += static_cast<char16_t>(Letter::kRoom);
+    else
+      visible.append(units, letter.source, letter.character > 0xFFFF ? 2 : 1);
+  }
+  return FromUtf16(visible);
 }
 
 }  // namespace scenix

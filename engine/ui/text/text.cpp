@@ -24,11 +24,11 @@ TextSettings UIText::GetSettings() const {
 }
 
 float UIText::GetPreferredWidth() {
-  return TextGenerator::GetPreferredWidth(text_, GetSettings());
+  return TextGenerator::GetPreferredWidth(GetLaidOutText(), GetSettings());
 }
 
 float UIText::GetPreferredHeight() {
-  return TextGenerator::GetPreferredHeight(text_, GetSettings());
+  return TextGenerator::GetPreferredHeight(GetLaidOutText(), GetSettings());
 }
 
 LayoutWish UIText::GetLayoutWish(Axis axis) {
@@ -40,7 +40,7 @@ Ref<Texture> UIText::GetMainTexture() const {
 }
 
 void UIText::OnPopulateMesh(const SharedMesh& mesh) {
-  Populate(*mesh, text_, GetSettings());
+  Populate(*mesh, GetLaidOutText(), GetSettings());
 }
 
 bool UIText::IsMeshStale() const {

@@ -14,9 +14,11 @@ class UIText : public UIGraphic, public LayoutSource {
  public:
   virtual std::string GetText() const { return text_; }
   virtual void SetText(const std::string& text);
-  // What is laid out, past the overrides of those two. This is what is stored and copied.
+  // Past the overrides of those two. This is what is stored and copied.
   const std::string& GetShownText() const noexcept { return text_; }
   void SetShownText(const std::string& text) { UIText::SetText(text); }
+  // What is measured and drawn: some texts make it of the shown one, with other tags.
+  virtual const std::string& GetLaidOutText() { return text_; }
 
   Ref<Font> GetFont() const;  // the default one when none is set
   int GetFontSize() const noexcept { return static_cast<int>(settings_.fontSize); }
@@ -62,7 +64,7 @@ class UIText : public UIGraphic, public LayoutSource {
   // What the last Populate made.
   const TextGenerator& GetGenerator() const noexcept { return generator_; }
 
-  std::string text_;  // what is laid out
+  std::string text_;
 
  private:
   template <class T>

@@ -25,10 +25,6 @@ struct Line {
   float base = 0;  // below the top of the text
 };
 
-bool IsBlank(char32_t character) {
-  return character == ' ' || character == '\t' || character == '\r' || character == '\n';
-}
-
 void AddQuad(std::vector<UIVertex>& vertices, const Rect& box, const Rect& uv, Pixel color) {
   for (const Vector2 part : {Vector2(0, 1), Vector2(1, 1), Vector2(1, 0), Vector2(0, 0)}) {
     vertices.push_back({{box.Min() + box.Size() * part, 0}, color, uv.Min() + uv.Size() * part});
@@ -100,16 +96,17 @@ struct TextGenerator::Lines {
     float width = 0, inked = 0;
     for (size_t i = begin; i < text.letters.size(); ++i) {
       const char32_t character = text.letters[i].character;
+      const bool isBlank = text.letters[i].IsBlank();
       if (character == '\n') return {begin, i + 1, width};
-      if (!IsBlank(character) && i > begin) {
-        const char32_t before = text.letters[i - 1].character;
-        if (IsBlank(before) || IsWideCharacter(before) || IsWideCharacter(character)) {
+      if (!isBlank && i > begin) {
+        const Letter& before = text.letters[i - 1];
+        if (before.IsBlank() || IsWideCharacter(before.character) || IsWideCharacter(character)) {
           atGap = {begin, i, inked};
         }
         if (width + advances[i] > room) return atGap.end > begin ? atGap : Line{begin, i, inked};
       }
       width += advances[i];
-      if (!IsBlank(character)) inked = width;
+      if (!isBlank) inked = width;
     }
     return {begin, text.letters.size(), std::max(inked, std::min(width, room - kSlack))};
   }
@@ -148,6 +145,8 @@ void TextGenerator::Generate(std::string_view text, const TextSettings& settings
 
 void TextGenerator::Emit(const Lines& lines, const TextSettings& settings) {
   vertices_.clear();
+  lineStarts_.clear();
+  sprites_.clear();
   linkBoxes_.clear();
   const Rect& box = settings.box;
   const Vector2 share = GetSpareShare(settings.alignment);
@@ -158,6 +157,7 @@ void TextGenerator::Emit(const Lines& lines, const TextSettings& settings) {
   for (const Line& line : lines.lines) {
     const size_t firstVertex = vertices_.size();
     Vector2 pen(box.x + (box.width - line.width) * share.x, top - line.base);
+    lineStarts_.push_back({static_cast<int>(firstVertex), pen.y});
     for (size_t i = line.begin; i < line.end; pen.x += lines.advances[i++]) {
       const Letter& letter = lines.text.letters[i];
       if (letter.link >= 0) {
@@ -165,7 +165,10 @@ void TextGenerator::Emit(const Lines& lines, const TextSettings& settings) {
                   {pen.x, pen.y - line.descent, lines.advances[i], line.ascent + line.descent},
                   i > line.begin && lines.text.letters[i - 1].link == letter.link);
       }
-      if (IsBlank(letter.character)) continue;
+      if (letter.IsBlank()) continue;
+      if (letter.sprite >= 0) {
+        sprites_.push_back({lines.text.sprites[letter.sprite], static_cast<int>(vertices_.size())});
+      }
       Font::Glyph glyph{{0, -lines.font->GetLine().descent, 0, 1}, {}};
       if (letter.character != Letter::kRoom) {
         glyph = lines.font->GetGlyph(letter.character, letter.size * settings.pixelsPerUnit,
@@ -198,6 +201,26 @@ std::optional<std::string> TextGenerator::FindLink(const Vector2& point) const {
     if (box.Contains(point)) return linkIds_[link];
   }
   return std::nullopt;
+}
+
+std::vector<Rect> TextGenerator::FindBoxes(int first, int last) const {
+  std::vector<Rect> boxes;
+  first = std::max(first, 0);
+  auto nextLine = std::ranges::upper_bound(lineStarts_, first, {}, &LineStart::vertex);
+  for (int i = first; i <= last && i < std::ssize(vertices_); ++i) {
+    const Vector2 point = vertices_[i].position;
+    bool begins = boxes.empty();
+    for (; nextLine != lineStarts_.end() && nextLine->vertex <= i; ++nextLine) begins = true;
+    if (begins) boxes.push_back(Rect::Between(point, point));
+    Rect& box = boxes.back();
+    box = Rect::Between(glm::min(box.Min(), point), glm::max(box.Max(), point));
+  }
+  return boxes;
+}
+
+float TextGenerator::GetBaseline(int vertex) const {
+  const auto next = std::ranges::upper_bound(lineStarts_, vertex, {}, &LineStart::vertex);
+  return next == lineStarts_.begin() ? 0 : std::prev(next)->baseline;
 }
 
 void TextGenerator::AppendTo(UIMesh& mesh) const {

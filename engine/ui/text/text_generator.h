@@ -38,8 +38,8 @@ struct TextSettings {
 // Sets a text into a box.
 //
 // Each UTF-16 unit that is shown gives four vertices: upper left, upper right, lower right, lower
-// left; so does each quad and sprite. Tags, blanks, tabs and line ends give none. Callers count on
-// this to find the vertices of a part of their text.
+// left; so does each quad and sprite. Tags, blanks, tabs and line ends give none. GetVisibleText
+// counts them, by which callers find the vertices of a part of their text.
 class TextGenerator {
  public:
   void Generate(std::string_view text, const TextSettings& settings);
@@ -48,6 +48,16 @@ class TextGenerator {
   const std::vector<UIVertex>& GetVertices() const noexcept { return vertices_; }
   void AppendTo(UIMesh& mesh) const;
   std::optional<std::string> FindLink(const Vector2& point) const;  // its id
+  // Around the vertices from `first` to `last`, as far as there are any: one for each line.
+  std::vector<Rect> FindBoxes(int first, int last) const;
+  // The sprites among it, and the first vertex of each.
+  struct PlacedSprite {
+    SpriteTag tag;
+    int vertex;
+  };
+  const std::vector<PlacedSprite>& GetSprites() const noexcept { return sprites_; }
+  // On which the letters of that vertex's line stand.
+  float GetBaseline(int vertex) const;
   int GetLineCount() const noexcept { return lineCount_; }
   // The UTF-16 units up to where it was cut off, with blanks and tags.
   int GetVisibleCharacterCount() const noexcept { return visibleCharacters_; }
@@ -67,10 +77,17 @@ class TextGenerator {
     Rect box;  // a link has one for each of its lines
   };
 
+  struct LineStart {
+    int vertex;
+    float baseline;
+  };
+
   void Emit(const Lines& lines, const TextSettings& settings);
   void AddToLink(int link, const Rect& cell, bool continues);
 
   std::vector<UIVertex> vertices_;
+  std::vector<LineStart> lineStarts_;
+  std::vector<PlacedSprite> sprites_;
   std::vector<std::string> linkIds_;
   std::vector<LinkBox> linkBoxes_;
   int lineCount_ = 0;

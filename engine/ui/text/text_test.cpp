@@ -32,7 +32,7 @@ TEST_F(TextTest, FourVerticesForEachUnitThatIsShown) {
   for (const Case& each : {Case{"a b\tc", 3, 1, 5},
                            {"<b>a</b><color=red>b</color>", 2, 1, 28},
                            {"<quad size=20 width=2 />x", 2, 1, 25},
-                           {"</b><u>", 7, 1, 7},
+                           {"</b></color><u>", 3, 1, 15},
                            {"\U0001F600\u00A0", 3, 1, 3},
                            {"aaaa bbbbbbb", 11, 2, 12},
                            {"aaaaaaaaaaaa", 12, 2, 12},
@@ -126,6 +126,30 @@ TEST_F(TextTest, LabelFindsItsLinks) {
   EXPECT_EQ(label->FindLink({35, 30}, nullptr), "shop");
   EXPECT_EQ(label->FindLink({5, 10}, nullptr), "shop");
   EXPECT_EQ(label->FindLink({5, 30}, nullptr), std::nullopt);
+}
+
+TEST_F(TextTest, LabelDrawsTheSpritesOfItsTagsAndStepsThroughThem) {
+  const auto label = Add("Label", {0, 0, 100, 40})->AddComponent<UILabel>();
+  label->SetFontSize(20);
+  label->spriteSheet = Create<SpriteAtlas>();
+  for (const auto& [name, color] :
+       {std::pair("smile", Color{1, 0, 0, 1}), {"wink", {0, 1, 0, 1}}}) {
+    auto* picture = Create<Texture>(1, 1);
+    picture->SetPixel(0, 0, color);
+    const Ref<Sprite> sprite = Sprite::Create(picture, {0, 0, 1, 1});
+    sprite->SetName(name);
+    label->spriteSheet->sprites.push_back(sprite);
+  }
+  label->SetText(R"(a<sprite name="wink"><sprite name="smile" anim=0,1,10><sprite name="none">)");
+  Step();
+  const auto at = [](int x) { return RenderTarget::GetScreen().GetPixel(x, 30); };
+  EXPECT_EQ(at(20), (Color{0, 1, 0, 1}));
+  EXPECT_NE(at(40), at(60));
+  std::vector<Color> seen;
+  for (int frame = 0; frame < 20; ++frame, Step()) {
+    if (seen.empty() || seen.back() != at(40)) seen.push_back(at(40));
+  }
+  EXPECT_GE(seen.size(), 4u);
 }
 
 TEST_F(TextTest, TextInTheWorldCanBeMeasuredAtOnce) {

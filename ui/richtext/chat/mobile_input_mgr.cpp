@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "engine/base/guard.h"
 #include "engine/device/screen.h"
 #include "engine/math/scalar.h"
 #include "engine/object/register.h"
@@ -65,8 +66,8 @@ void MobileInputMgr::ExecuteKeyboardAction(bool /*isShow*/, float keyboardHeight
   Log::Info("[Keyboard] ExecuteKeyboardAction keyboardHeight:{0}, lastKeyboardHeight: {1}",
             keyboardHeight, lastKeyboardHeight);
   lastKeyboardHeight = keyboardHeight;
-  for (const Listener& listener : std::vector(funMap)) {
-    listener(keyboardHeight > 0, TruncateToInt(keyboardHeight));
+  for (Listener& listener : std::vector(funMap)) {
+    Notify(listener, keyboardHeight > 0, TruncateToInt(keyboardHeight));
   }
 }
 

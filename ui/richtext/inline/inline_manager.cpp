@@ -45,10 +45,13 @@ void InlineManager::UpdateTextInfo(const Ref<InlineText>& text, int id,
   if (!tags) {
     auto* texts = _graphicMeshInfo.Find(id);
     if (texts == nullptr || !texts->Contains(text)) return;
-    (*texts)[text]->Release();
+    (*texts)[text].quads->Release();
     texts->Erase(text);
   } else if (const Ref<SpriteGraphic> graphic = FindGraphic(id)) {
-    SharedRef<MeshInfo>& quads = _graphicMeshInfo[id][text];
+    graphic->manager = this;
+    TextSprites& sprites = _graphicMeshInfo[id][text];
+    sprites.madeAt = PlacesOf(*text, id);
+    SharedRef<MeshInfo>& quads = sprites.quads;
     if (!quads) quads = Pool<MeshInfo>::Get();
     quads->Reset();
     quads->visable = visible;
@@ -65,23 +68,40 @@ void InlineManager::UpdateTextInfo(const Ref<InlineText>& text, int id,
 
 void InlineManager::ReleaseAll() {}
 
-void InlineManager::Update() {
-  for (const int id : _renderIndexs) Rebuild(id);
-  _renderIndexs.clear();
+InlineManager::Places InlineManager::PlacesOf(const InlineText& text, int id) const {
+  const Ref<SpriteGraphic> graphic = FindGraphic(id);
+  return {text.GetTransform()->GetLocalToWorld(),
+          graphic ? graphic->GetTransform()->GetLocalToWorld() : Matrix4(1)};
 }
 
-void InlineManager::Rebuild(int id) {
-  const Ref<SpriteGraphic> graphic = FindGraphic(id);
-  if (!graphic) return;
-  SharedRef<MeshInfo> all = graphic->GetMeshInfo();
-  if (!all) all = Pool<MeshInfo>::Get();
-  all->Reset();
-  for (const auto& [text, quads] : _graphicMeshInfo[id]) {
-    if (!quads->visable) continue;
-    all->Vertices->insert(all->Vertices->end(), quads->Vertices->begin(), quads->Vertices->end());
-    all->UVs->insert(all->UVs->end(), quads->UVs->begin(), quads->UVs->end());
+std::vector<Ref<InlineText>> InlineManager::FindMoved(int id) const {
+  std::vector<Ref<InlineText>> moved;
+  const SpritesByText* texts = _graphicMeshInfo.Find(id);
+  if (texts == nullptr) return moved;
+  for (const auto& [text, sprites] : *texts) {
+    if (text && sprites.quads->visable && sprites.madeAt != PlacesOf(*text, id)) {
+      moved.push_back(text);
+    }
   }
-  graphic->SetMeshInfo(all);
+  return moved;
+}
+
+bool InlineManager::HasNews(int id) const {
+  return std::ranges::count(_renderIndexs, id) > 0 || !FindMoved(id).empty();
+}
+
+void InlineManager::Collect(int id, MeshInfo& sprites) {
+  for (const Ref<InlineText>& text : FindMoved(id)) text->UpdateDrawSprite(true);
+  std::erase(_renderIndexs, id);
+  sprites.Reset();
+  for (auto& [text, own] : _graphicMeshInfo[id]) {
+    if (text) own.madeAt = PlacesOf(*text, id);  // those that a script reports stay where they are
+    const MeshInfo& quads = *own.quads;
+    if (!quads.visable) continue;
+    sprites.Vertices->insert(sprites.Vertices->end(), quads.Vertices->begin(),
+                             quads.Vertices->end());
+    sprites.UVs->insert(sprites.UVs->end(), quads.UVs->begin(), quads.UVs->end());
+  }
 }
 
 Vector3 Utility::TransformPoint2World(const Ref<Transform>& transform, const Vector3& point) {

@@ -2,6 +2,7 @@
 
 #include <optional>
 #include <string>
+#include <utility>
 #include <vector>
 
 #include "engine/base/ordered_map.h"
@@ -11,8 +12,8 @@ namespace EmojiText::Lurnip {
 
 class InlineText;
 
-// Collects the sprites of all inline texts below it, and has each sheet's drawn as one mesh. What
-// texts report shows after its next update.
+// Collects the sprites of all inline texts below it, and has each sheet's drawn as one mesh. They
+// stay beside their letters, whatever moves a text.
 class InlineManager : public scenix::Component {
  public:
   using Sprites = std::vector<scenix::SharedRef<SpriteTagInfo>>;
@@ -27,19 +28,31 @@ class InlineManager : public scenix::Component {
                       const std::optional<Sprites>& tags, bool visible);
   void ReleaseAll();  // nothing is left to do for it
 
+  // For the graphic of a sheet, before it is drawn: whether any of its sprites has changed or moved
+  // since the last Collect, and all that are seen.
+  bool HasNews(int id) const;
+  void Collect(int id, MeshInfo& sprites);
+
   void OnEnable() override;
-  void Update() override;
 
   scenix::OrderedMap<int, scenix::OrderedMap<std::string, scenix::SharedRef<SpriteInforGroup>>>
       IndexSpriteInfo;
   std::vector<scenix::Ref<SpriteGraphic>> _spriteGraphics;  // the first of a sheet id counts
 
  private:
-  scenix::Ref<SpriteGraphic> FindGraphic(int id) const;
-  void Rebuild(int id);
+  using Places = std::pair<scenix::Matrix4, scenix::Matrix4>;  // of a text and a sheet
+  // Of one sheet in one text.
+  struct TextSprites {
+    scenix::SharedRef<MeshInfo> quads;
+    Places madeAt;
+  };
+  using SpritesByText = scenix::OrderedMap<scenix::Ref<InlineText>, TextSprites>;
 
-  scenix::OrderedMap<int, scenix::OrderedMap<scenix::Ref<InlineText>, scenix::SharedRef<MeshInfo>>>
-      _graphicMeshInfo;
+  scenix::Ref<SpriteGraphic> FindGraphic(int id) const;
+  Places PlacesOf(const InlineText& text, int id) const;
+  std::vector<scenix::Ref<InlineText>> FindMoved(int id) const;
+
+  scenix::OrderedMap<int, SpritesByText> _graphicMeshInfo;
   std::vector<int> _renderIndexs;  // the sheets that have changed
 };
 

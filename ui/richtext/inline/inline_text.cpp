@@ -6,7 +6,7 @@
 #include "engine/base/text.h"
 #include "engine/object/register.h"
 #include "ui/richtext/bracket_tag.h"
-#include "ui/richtext/visible_text.h"
+#include "ui/richtext/link_parts.h"
 
 namespace EmojiText::Lurnip {
 
@@ -37,7 +37,7 @@ std::string InlineText::GetText() const {
 void InlineText::SetText(const std::string& text) {
   if (textInlineSetHandle) return textInlineSetHandle(this, text);
   if (text.empty() ? text_.empty() : text == _text) return;
-  text_ = ThaiFontUtility::Adjust(GetOutputText(text)).value_or("");
+  text_ = GetOutputText(text);
   _text = ThaiFontUtility::Adjust(text).value_or("");
   SetAllDirty();
 }
@@ -63,6 +63,11 @@ std::string InlineText::GetOutputText(const std::string& input) {
     output += piece;
     place += FourTimesLength(piece);
   };
+  const auto appendText = [&](std::string_view piece) {
+    const std::string adjusted = ThaiFontUtility::Adjust(piece).value_or("");
+    append(adjusted);
+    vertex += FourTimesLength(ReplaceRichText(adjusted));
+  };
   for (size_t from = 0;
        const auto tag = BracketTag::Find(text, from, BracketTag::Values::Allowed);) {
     from = tag->end;
@@ -70,31 +75,29 @@ std::string InlineText::GetOutputText(const std::string& input) {
     const int id = *tag->key;
     const auto sprite = id >= 0 ? FindSprite(id, tag->name) : nullptr;
     if (id >= 0 && !sprite) continue;
-    const std::string_view before = text.substr(taken, tag->begin - taken);
     const std::string name(tag->name);
+    appendText(text.substr(taken, tag->begin - taken));
     taken = tag->end;
-    append(before);
-    vertex += FourTimesLength(ReplaceRichText(std::string(before)));
     if (sprite) {
       NewSprite(id, name, *sprite, vertex).Index = place;
       append(QuadTagOf(*sprite));
       vertex += kVerticesPerCharacter;
     } else {
-      const std::string shown = "[" + name + "]";
-      const int length = FourTimesLength(shown);
       append("<color=blue>");
-      HrefInfo& link = NewLink(-id, name, std::string(tag->value), vertex, vertex + length - 1);
+      HrefInfo& link = NewLink(-id, name, std::string(tag->value), vertex, vertex);
       link.StartIndex = place;
-      link.EndIndex = place + length - 1;
-      append(shown + "</color>");
-      vertex += length;
+      appendText("[" + name + "]");
+      link.EndIndex = place - 1;
+      link.NewEndIndex = vertex - 1;
+      append("</color>");
     }
   }
-  return output.append(text.substr(taken));
+  appendText(text.substr(taken));
+  return output;
 }
 
 std::string InlineText::ReplaceRichText(const std::string& str) const {
-  return Druv::UI::VisibleText(str);
+  return GetVisibleText(str, Markup::Basic);
 }
 
 SharedRef<SpriteInforGroup> InlineText::FindSprite(int id, std::string_view tag) const {
@@ -118,7 +121,7 @@ SpriteTagInfo& InlineText::NewSprite(int id, const std::string& tag, const Sprit
   info.Tag = tag;
   info.Size = {sprite.Size * sprite.Width, sprite.Size};
   info.UVs = sprite.ListSpriteInfor.front().Uv;
-  info.isPlaced = false;
+  info.corners.reset();
   return info;
 }
 
@@ -178,22 +181,18 @@ void InlineText::OnPopulateMesh(const SharedMesh& toFill) {
 void InlineText::DealSpriteTagInfo(const SharedMesh& toFill) {
   UIMesh& mesh = *toFill;
   for (const auto& info : _spriteInfo) {
-    info->isPlaced = info->NewIndex >= 0 && info->NewIndex <= mesh.GetVertexCount() - 4;
-    if (!info->isPlaced) continue;
-    info->Pos.clear();
-    for (UIVertex& corner : mesh.GetVertices().subspan(info->NewIndex, 4)) {
-      corner.uv = Vector2(0);
-      info->Pos.push_back(Utility::TransformPoint2World(GetTransform(), corner.position) +
-                          Offset_Emoji);
-    }
+    info->corners.reset();
+    if (info->NewIndex < 0 || info->NewIndex > mesh.GetVertexCount() - 4) continue;
+    const std::span<UIVertex> quad = mesh.GetVertices().subspan(info->NewIndex, 4);
+    for (UIVertex& corner : quad) corner.uv = Vector2(0);
+    info->corners = {quad[0].position, quad[1].position, quad[2].position, quad[3].position};
   }
 }
 
 void InlineText::DealHrefInfo(const SharedMesh& toFill) {
   if (_listHrefInfos.empty()) return;
-  UIMesh& mesh = *toFill;
   for (const auto& link : _listHrefInfos) {
-    link->Boxes = Druv::UI::FindBoxes(mesh, link->NewStartIndex, link->NewEndIndex);
+    link->Boxes = GetGenerator().FindBoxes(link->NewStartIndex, link->NewEndIndex);
   }
   const SharedRef<TextGenerator> generator = Pool<TextGenerator>::Get();
   UIQuad underline = Druv::UI::SetUnderscore(*generator, GetSettings());
@@ -202,7 +201,7 @@ void InlineText::DealHrefInfo(const SharedMesh& toFill) {
   for (const auto& link : _listHrefInfos) {
     for (const Rect& box : link->Boxes) {
       Druv::UI::PlaceQuad(underline, {box.x, box.y, box.width, kUnderlineShare * GetFontSize()});
-      mesh.AddQuad(underline);
+      toFill->AddQuad(underline);
     }
   }
 }
@@ -214,7 +213,12 @@ void InlineText::UpdateDrawSprite(bool visible) {
   }
   OrderedMap<int, InlineManager::Sprites> bySheet;
   for (const auto& info : _spriteInfo) {
-    if (info->isPlaced) bySheet[info->Id].push_back(info);
+    if (!info->corners) continue;
+    info->Pos.clear();
+    for (const Vector3& corner : *info->corners) {
+      info->Pos.push_back(Utility::TransformPoint2World(GetTransform(), corner) + Offset_Emoji);
+    }
+    bySheet[info->Id].push_back(info);
   }
   for (auto& [id, sprites] : bySheet) {
     _inlineManager->UpdateTextInfo(this, id, std::move(sprites), visible);

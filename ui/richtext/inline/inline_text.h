@@ -64,7 +64,7 @@ class InlineText : public scenix::UIText, public scenix::ClickHandler {
   void ReleaseSpriteTageInfoExtern();
   void ReleaseHrefInfosExtern();
 
-  void UpdateDrawSprite(bool visible);  // tells the manager
+  void UpdateDrawSprite(bool visible);  // tells the manager where they are
   bool AutoLF();                        // whether it fills its box
 
   // No more than its size, in a direction in which it can't overflow.

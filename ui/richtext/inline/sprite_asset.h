@@ -1,6 +1,8 @@
 #pragma once
 
+#include <array>
 #include <memory>
+#include <optional>
 #include <string>
 #include <vector>
 
@@ -52,7 +54,8 @@ struct SpriteTagInfo {
   scenix::Vector2 Size{0};
   std::vector<scenix::Vector3> Pos = std::vector<scenix::Vector3>(4);  // in the world
   std::vector<scenix::Vector2> UVs = std::vector<scenix::Vector2>(4);
-  bool isPlaced = false;  // false while the text has no room for it, or no mesh yet
+  // In the text's space; none while that has no room for it, or no mesh yet.
+  std::optional<std::array<scenix::Vector3, 4>> corners;
 };
 
 }  // namespace EmojiText::Lurnip

@@ -2,6 +2,7 @@
 
 #include "engine/draw/material.h"
 #include "engine/object/register.h"
+#include "ui/richtext/inline/inline_manager.h"
 
 namespace EmojiText::Lurnip {
 
@@ -72,8 +73,16 @@ Ref<Texture> SpriteGraphic::GetMainTexture() const {
   return m_spriteAsset ? m_spriteAsset->TexSource : nullptr;
 }
 
+bool SpriteGraphic::IsMeshStale() const {
+  return manager && m_spriteAsset && manager->HasNews(m_spriteAsset->Id);
+}
+
 void SpriteGraphic::OnPopulateMesh(const SharedMesh& vh) {
   vh->Clear();
+  if (IsMeshStale()) {
+    if (!_meshInfo) _meshInfo = Pool<MeshInfo>::Get();
+    manager->Collect(m_spriteAsset->Id, *_meshInfo);
+  }
   if (!_meshInfo || !_meshInfo->Vertices || !_meshInfo->UVs) return;
   const std::vector<Vector3>& corners = *_meshInfo->Vertices;
   const std::vector<Vector2>& uvs = *_meshInfo->UVs;

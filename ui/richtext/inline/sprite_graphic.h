@@ -22,6 +22,8 @@ class MeshInfo : public std::enable_shared_from_this<MeshInfo> {
   bool listsInitalized = false;
 };
 
+class InlineManager;
+
 // Draws the sprites of one sheet for all texts of an InlineManager, in its own colour.
 class SpriteGraphic : public scenix::UIGraphic {
  public:
@@ -35,8 +37,10 @@ class SpriteGraphic : public scenix::UIGraphic {
   void OnPopulateMesh(const scenix::SharedMesh& vh) override;
 
   scenix::Ref<SpriteAsset> m_spriteAsset;
+  scenix::Ref<InlineManager> manager;  // who fills its mesh; without one, what it was given stays
 
  protected:
+  bool IsMeshStale() const override;
   void OnEnd() override;
 
  private:

@@ -1,7 +1,6 @@
 #include "ui/richtext/links/link_image_text.h"
 
 #include "engine/object/register.h"
-#include "ui/richtext/visible_text.h"
 
 namespace Druv::UI {
 
@@ -50,10 +49,6 @@ void LinkImageText::HideImage() {
 
 void LinkImageText::ClearImage() {
   HideImage();
-}
-
-void LinkImageText::FinishMesh(const SharedMesh& mesh) {
-  for (HrefInfo& link : m_HrefInfos) link.boxes = FindBoxes(*mesh, link.startIndex, link.endIndex);
 }
 
 namespace {

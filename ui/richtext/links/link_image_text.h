@@ -21,7 +21,6 @@ class LinkImageText : public LinkedText {
  protected:
   Hooks GetHooks() const override;
   std::string GetLinkColor() const override;
-  void FinishMesh(const scenix::SharedMesh& mesh) override;
 
  private:
   void ForgetEndedImages();

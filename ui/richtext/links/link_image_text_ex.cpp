@@ -3,7 +3,7 @@
 #include <algorithm>
 
 #include "engine/object/register.h"
-#include "ui/richtext/visible_text.h"
+#include "ui/richtext/link_parts.h"
 #include "ui/sprites/sprite_switcher.h"
 
 namespace Druv::UI {
@@ -15,26 +15,6 @@ namespace {
 constexpr float kUnderlineShare = 0.2f;  // of the font size
 constexpr float kThickestUnderline = 3;
 constexpr Color kBlue{0, 0, 1, 1};
-
-// A centred or right-aligned line may begin right of where the one before did.
-bool BeginsNewLine(const Rect& box, const Vector2& point) {
-  if (box.width <= 0) return false;
-  return point.x <= box.x || (point.y < box.y - box.height / 2 && point.x < box.Center().x);
-}
-
-// By the upper left and lower right corner of each character.
-std::vector<Rect> FindLineBoxes(const UIMesh& mesh, int first, int last) {
-  std::vector<Rect> boxes;
-  if (first < 0) return boxes;
-  for (int i = first; i < mesh.GetVertexCount() && (i < last || i == first); i += 2) {
-    const Vector2 point = mesh.GetVertex(i).position;
-    if (boxes.empty() || BeginsNewLine(boxes.back(), point))
-      boxes.push_back(Rect::Between(point, point));
-    else
-      boxes.back() = Including(boxes.back(), point);
-  }
-  return boxes;
-}
 
 }  // namespace
 
@@ -111,8 +91,6 @@ void LinkImageTextEx::DestroyDirtyImageExtern() {
 void LinkImageTextEx::FinishMesh(const SharedMesh& mesh) {
   if (!textLinkImageSetHandle) DestroyDirtyImage();
   underLineMesh = SetUnderscore(underlineTextGener, GetSettings());
-  for (HrefInfo& link : m_HrefInfos)
-    link.boxes = FindLineBoxes(*mesh, link.startIndex, link.endIndex);
   for (const HrefInfo& link :
        std::vector(m_HrefInfos)) {  // a script may set another text meanwhile
     for (const Rect& box : link.boxes) UpdateUnderlineQuad(box, mesh);

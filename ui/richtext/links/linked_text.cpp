@@ -5,8 +5,8 @@
 #include "core/util/thai_font_utility.h"
 #include "engine/base/text.h"
 #include "engine/object/register.h"
+#include "ui/richtext/link_parts.h"
 #include "ui/richtext/links/link_markup.h"
-#include "ui/richtext/visible_text.h"
 
 namespace Druv::UI {
 
@@ -34,8 +34,8 @@ std::string LinkedText::GetOutputText(const std::string& text) {
   int vertex = 0;
   while (const auto link = LinkTag::Find(text, taken)) {
     const std::string_view before = std::string_view(text).substr(taken, link->begin - taken);
-    const int first = vertex + CountVerticesWithQuads(before);
-    vertex = first + CountVerticesWithQuads(link->shown);
+    const int first = vertex + CountVertices(before);
+    vertex = first + CountVertices(link->shown);
     m_HrefInfos.push_back({first, vertex - 1, std::string(link->href), {}});
     output += Format("{0}<color={1}>{2}</color>", before, GetLinkColor(), link->shown);
     taken = link->end;
@@ -44,34 +44,23 @@ std::string LinkedText::GetOutputText(const std::string& text) {
 }
 
 std::string LinkedText::ReplaceRichText(const std::string& str) const {
-  return VisibleText(str);
+  return GetVisibleText(str, Markup::Basic);
 }
 
 int LinkedText::CountVertices(std::string_view text) const {
   return kVerticesPerCharacter * static_cast<int>(Utf16Length(ReplaceRichText(std::string(text))));
 }
 
-// A quad tag is laid out as one character.
-int LinkedText::CountVerticesWithQuads(std::string_view text) const {
-  int count = 0;
-  size_t taken = 0;
-  while (const auto quad = QuadTag::Find(text, taken)) {
-    count += CountVertices(text.substr(taken, quad->begin - taken)) + kVerticesPerCharacter;
-    taken = quad->end;
-  }
-  return count + CountVertices(text.substr(taken));
-}
-
 std::vector<LinkedText::Quad> LinkedText::ListQuads() const {
   std::vector<Quad> quads;
   const std::string output = m_OutputText;  // a script may set another meanwhile
   const std::string_view text = output;
-  size_t taken = 0;
+  size_t counted = 0;
   int vertex = 0;
-  while (const auto quad = QuadTag::Find(text, taken)) {
-    vertex += CountVertices(text.substr(taken, quad->begin - taken)) + kVerticesPerCharacter;
-    quads.push_back({std::string(quad->name), quad->size, vertex - 1});
-    taken = quad->end;
+  for (auto quad = QuadTag::Find(text, 0); quad; quad = QuadTag::Find(text, quad->end)) {
+    vertex += CountVertices(text.substr(counted, quad->begin - counted));
+    counted = quad->begin;
+    quads.push_back({std::string(quad->name), quad->size, vertex + kVerticesPerCharacter - 1});
   }
   return quads;
 }
@@ -101,12 +90,20 @@ void LinkedText::Adopt(const UIImage& image) const {
   place.SetLocalScale(Vector3(1));
 }
 
+const std::string& LinkedText::GetLaidOutText() {
+  if (GetHooks().set) return text_;
+  if (!IsActiveAndEnabled()) UpdateQuadImage();
+  return m_OutputText;
+}
+
 void LinkedText::OnPopulateMesh(const SharedMesh& toFill) {
-  const Hooks hooks = GetHooks();
-  Populate(*toFill, hooks.set ? text_ : m_OutputText, GetSettings());
+  scenix::UIText::OnPopulateMesh(toFill);
+  for (HrefInfo& link : m_HrefInfos) {
+    link.boxes = GetGenerator().FindBoxes(link.startIndex, link.endIndex);
+  }
   CoverQuads(*toFill);
   FinishMesh(toFill);
-  if (hooks.populate) hooks.populate(this, text_, toFill);
+  if (const PopulateHook& hook = GetHooks().populate) hook(this, text_, toFill);
 }
 
 void LinkedText::CoverQuads(UIMesh& mesh) const {

@@ -32,6 +32,7 @@ class LinkedText : public scenix::UIText, public scenix::ClickHandler {
 
   std::string GetText() const override;
   void SetText(const std::string& text) override;
+  const std::string& GetLaidOutText() override;
   void SetVerticesDirty() override;
 
   virtual void UpdateQuadImage() = 0;
@@ -64,8 +65,7 @@ class LinkedText : public scenix::UIText, public scenix::ClickHandler {
 
   virtual Hooks GetHooks() const = 0;
   virtual std::string GetLinkColor() const = 0;
-  // The last step of a mesh: finds the links' boxes, at least.
-  virtual void FinishMesh(const scenix::SharedMesh& mesh) = 0;
+  virtual void FinishMesh(const scenix::SharedMesh& /*mesh*/) {}  // the links have their boxes
 
   std::vector<Quad> ListQuads() const;  // of the output text
   void Adopt(const scenix::UIImage& image) const;
@@ -77,8 +77,7 @@ class LinkedText : public scenix::UIText, public scenix::ClickHandler {
   std::vector<HrefInfo> m_HrefInfos;
 
  private:
-  int CountVertices(std::string_view text) const;  // of a text without quads
-  int CountVerticesWithQuads(std::string_view text) const;
+  int CountVertices(std::string_view text) const;
   void CoverQuads(scenix::UIMesh& mesh) const;
 };
 

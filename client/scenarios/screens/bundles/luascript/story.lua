@@ -47,16 +47,18 @@ local function Buttons()
   Heard {"left", "page", "right"}
 end
 
+local function WidthOf(words)
+  local ruler = Part("Ruler", engine.UIText)
+  ruler.text = words
+  return ruler.preferredWidth
+end
+
+local function LeftOf(text) return Place(text) - engine.UIRectangle.Of(text).size.x / 2 end
+
 -- Taps the middle of `word`, which stands behind `pictures` of 40 pixels and the words `before`.
 local function TapWord(text, pictures, before, word)
-  local ruler = Part("Ruler", engine.UIText)
-  local function WidthOf(words)
-    ruler.text = words
-    return ruler.preferredWidth
-  end
-  local x, y = Place(text)
-  local left = x - engine.UIRectangle.Of(text).size.x / 2
-  scenario.Tap(left + 40 * pictures + WidthOf(before .. word) - WidthOf(word) / 2, y)
+  local _, y = Place(text)
+  scenario.Tap(LeftOf(text) + 40 * pictures + WidthOf(before .. word) - WidthOf(word) / 2, y)
 end
 
 local function Texts()
@@ -70,6 +72,18 @@ local function Texts()
   scenario.Equal(#faces.MeshInfo.Vertices, 8, "the corners of the faces")
   TapWord(chat, 2, "at ", "[Gate]")
   Heard {"chat :go 7", "chat  8"}
+
+  local news = "<size=36>War</size> at "
+  chat.text = news .. "[-8&North Gate] [1&smile][-9&Go]"
+  for _, x in ipairs {0, 80} do
+    engine.UIRectangle.Of(chat).anchoredPosition = {x, 700}
+    scenario.Frames()
+    local face = faces.transform:TransformPoint(faces.MeshInfo.Vertices[1])
+    scenario.Near(face.x, LeftOf(chat) + WidthOf(news .. "[North Gate] "), "the place of the face", 5)
+    TapWord(chat, 0, news, "[North Gate]")
+    TapWord(chat, 1, news .. "[North Gate] ", "[Go]")
+  end
+  Heard {"chat  8", "chat  9", "chat  8", "chat  9"}
 
   for name, class in pairs {Offer = UI.LinkImageText, Letter = UI.LinkImageTextEx} do
     local text = Part(name, class)

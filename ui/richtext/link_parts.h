@@ -1,7 +1,5 @@
 #pragma once
 
-#include <string>
-#include <string_view>
 #include <vector>
 
 #include "engine/ui/events/pointer_event.h"
@@ -9,17 +7,10 @@
 #include "engine/ui/text/text_generator.h"
 
 // What texts with links share. They find a part of their text in the mesh by counting: four
-// vertices for each visible character (see TextGenerator).
+// vertices for each visible character (see GetVisibleText).
 namespace Druv::UI {
 
 inline constexpr int kVerticesPerCharacter = 4;
-
-// Without colour, bold and italic tags, blanks and line ends. Other tags count as text.
-std::string VisibleText(std::string_view text);
-
-// The boxes around the vertices from `first` to before `last`, one for each line.
-std::vector<scenix::Rect> FindBoxes(const scenix::UIMesh& mesh, int first, int last);
-scenix::Rect Including(const scenix::Rect& box, const scenix::Vector2& point);
 
 // Whether the pointer of a click on `text` is inside one of its boxes.
 bool IsClickIn(const std::vector<scenix::Rect>& boxes, const scenix::UIGraphic& text,
