@@ -7,7 +7,7 @@ endif()
 
 # With this compiler GNU ld can't link templates that leave room at their entries (folders.cmake).
 find_program(MOLD mold REQUIRED)
-add_link_options(-fuse-ld=mold)
+add_link_options(-B/usr/libexec/mold)
 
 set(SANITIZE "" CACHE STRING "address, undefined, thread, or empty")
 if(SANITIZE)

@@ -23,8 +23,9 @@ namespace Druv::Base {
 namespace {
 
 scenix::SharedRef<const char> MapOwnProgram() {
-  const size_t size = std::filesystem::file_size("/proc/self/exe");
-  const int file = open("/proc/self/exe", O_RDONLY | O_CLOEXEC);
+  const auto path = std::filesystem::read_symlink("/proc/self/exe");
+  const size_t size = std::filesystem::file_size(path);
+  const int file = open(path.c_str(), O_RDONLY | O_CLOEXEC);
   void* const image = mmap(nullptr, size, PROT_READ, MAP_PRIVATE, file, 0);
   close(file);
   if (image == MAP_FAILED) throw scenix::Error("can't read the running program");

@@ -7,21 +7,26 @@
 #include <gtest/gtest.h>
 
 #ifdef __x86_64__
+#define ROOM ".byte 0x0F, 0x1F, 0x84, 0, 0, 0, 0, 0"
+#define TAKE_5 "mov $5, %eax"
+#else
+#define ROOM "nop; nop"
+#define TAKE_5 "mov w0, #5"
+#endif
 
 // A function that returns 5, its room lying across two cache lines.
 asm(R"(
   .text
   .p2align 6
-  .skip 60, 0xCC
-  .globl AcrossCacheLines
-  .type AcrossCacheLines, @function
-AcrossCacheLines:
-  .byte 0x0F, 0x1F, 0x84, 0, 0, 0, 0, 0
-  mov $5, %eax
+  .skip 60
+  .globl Five
+  .type Five, %function
+Five:
+)" ROOM "\n" TAKE_5 R"(
   ret
-  .size AcrossCacheLines, . - AcrossCacheLines
+  .size Five, . - Five
 )");
-extern "C" int AcrossCacheLines();
+extern "C" int Five();
 
 namespace scenix {
 namespace {
@@ -31,21 +36,21 @@ namespace {
   return 7;
 }
 
-TEST(MethodEntry, ChangesAcrossCacheLinesUnderRunningCalls) {
-  const MethodEntry entry(reinterpret_cast<const void*>(&AcrossCacheLines));
+TEST(MethodEntry, ChangesUnderRunningCalls) {
+  const MethodEntry entry(reinterpret_cast<const void*>(&Five));
   std::atomic<bool> stop{false};
   std::atomic<int> wrong{0};
   std::thread caller([&] {
     while (!stop) {
-      const int answer = AcrossCacheLines();
+      const int answer = Five();
       if (answer != 5 && answer != 7) ++wrong;
     }
   });
   for (int i = 0; i < 1000; ++i) {
     entry.Lead(reinterpret_cast<const void*>(&Seven));
-    if (AcrossCacheLines() != 7) ++wrong;
+    if (Five() != 7) ++wrong;
     entry.Restore();
-    if (AcrossCacheLines() != 5) ++wrong;
+    if (Five() != 5) ++wrong;
   }
   stop = true;
   caller.join();
@@ -55,11 +60,9 @@ TEST(MethodEntry, ChangesAcrossCacheLinesUnderRunningCalls) {
 TEST(MethodEntry, CodeWithoutRoomIsLeftAlone) {
   const MethodEntry entry(reinterpret_cast<const void*>(&Seven));
   EXPECT_FALSE(entry.HasRoom());
-  EXPECT_THROW(entry.Lead(reinterpret_cast<const void*>(&AcrossCacheLines)), std::exception);
+  EXPECT_THROW(entry.Lead(reinterpret_cast<const void*>(&Five)), std::exception);
   EXPECT_EQ(Seven(), 7);
 }
 
 }  // namespace
 }  // namespace scenix
-
-#endif
