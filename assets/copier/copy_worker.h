@@ -12,6 +12,7 @@
 #include <thread>
 #include <vector>
 
+#include "assets/bundles/shipped_bundles.h"
 #include "assets/copier/install_time_packs.h"
 #include "engine/asset/package_reader.h"
 #include "engine/base/bytes.h"
@@ -75,9 +76,7 @@ class StreamingAssetCopyWorker : public InstallTimePacks {
   size_t FillerOf(const std::string& name) const;
 
   static const bool kSteps;
-  const int32_t m_intBitX;
-  const int32_t baseOffset_;
-  const int32_t nameMod_;
+  const Base::ShippedBundles shipped_;
   const std::string m_StreamingAssetsPath;
   const std::string m_StreamingABPath;
   std::string assetBundleInstallTimePackPath;

@@ -16,6 +16,7 @@
 #include "engine/base/file.h"
 #include "engine/base/format.h"
 #include "engine/object/json.h"
+#include "pack/settings.h"
 #include "pack/sources.h"
 
 namespace client {
@@ -27,6 +28,7 @@ using testing::Contains;
 using testing::HasSubstr;
 using testing::Not;
 
+constexpr char kGameConfig[] = "resources/game_config.json";
 constexpr char kInit[] = "bundles/luascript/init.lua";
 
 // `place`: which part of the file lies before it.
@@ -188,6 +190,18 @@ TEST_F(UpdateScenario, AReleaseWhoseScriptsDoNotStartLeavesTheOneBefore) {
   Release(2);
   ASSERT_TRUE(Play("runs 1, upgrades, runs 1"));
   scenario.Write(kInit, good);
+  Release(3);
+  EXPECT_TRUE(Play("runs 1, upgrades, runs 3"));
+}
+
+TEST_F(UpdateScenario, AReleaseThatThePhoneCannotReadLeavesTheOneBefore) {
+  Release(1);
+  const scenix::ValueMap good = scenix::pack::ReadMap(scenario.Sources() / kGameConfig);
+  scenario.Amend(kGameConfig, {{"RESOURCE_PASS_PHRASE", "another"}});
+  Release(2);
+  scenario.allowedErrors.push_back("");
+  ASSERT_TRUE(Play("runs 1, upgrades, runs 1"));
+  scenario.Amend(kGameConfig, good);
   Release(3);
   EXPECT_TRUE(Play("runs 1, upgrades, runs 3"));
 }
