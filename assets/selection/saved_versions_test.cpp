@@ -4,6 +4,7 @@
 
 #include <gtest/gtest.h>
 
+#include "assets/versions/list_seal.h"
 #include "engine/base/file.h"
 #include "engine/base/log_recorder.h"
 #include "engine/base/test_folder.h"
@@ -15,7 +16,7 @@ TEST(SavedVersions, AListWithOneWrongBitIsRejectedOrTellsTheSame) {
   const scenix::TestFolder folder;
   const scenix::LogRecorder log;
   const auto file = folder / "hashRemoteVirtualFile2.txt";
-  const std::string content = SavedVersions::Seal(R"({"isDirty": false, "list": {
+  const std::string content = SealList(R"({"isDirty": false, "list": {
       "Android": ["1", "0cc175b9c0f1b6a831c399e269772661", "10", "20", "30", "4"],
       "luascript.zip": ["2", "92eb5ffee6ae2fec3ad71c777531578f", "11", "21", "31", "4"]}})");
   scenix::WriteFileAtomic(file, content);
