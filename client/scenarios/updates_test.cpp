@@ -177,7 +177,11 @@ TEST_F(UpdateScenario, AReleaseWhoseScriptsDoNotStartLeavesTheOneBefore) {
   Release(1);
   const std::string good = scenix::TryReadText(scenario.Sources() / kInit).value();
   scenario.allowedErrors.push_back("slip'");
-  for (const char* bad : {"a slip", "require 'edition' error \"'slip'\""}) {
+  constexpr char kHalfway[] = R"(
+    require "edition"
+    hotfix(CS.Druv.Base.AssetBundleManager, "IsInRemote", function() return false end)
+    error "'slip'")";
+  for (const char* bad : {"a slip", kHalfway}) {
     SCOPED_TRACE(bad);
     scenario.Write(kInit, bad);
     Release(2);
