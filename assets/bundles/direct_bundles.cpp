@@ -1,6 +1,5 @@
 #include "assets/bundles/direct_bundles.h"
 
-#include <algorithm>
 #include <exception>
 #include <filesystem>
 #include <utility>

@@ -1,6 +1,5 @@
 #include "assets/bundles/encrypt_resource_worker.h"
 
-#include <algorithm>
 #include <exception>
 #include <filesystem>
 #include <string_view>
