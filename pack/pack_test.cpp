@@ -174,28 +174,24 @@ TEST_F(PackTest, ShippedBundlesCanBeDisguised) {
   Add("bundles/ui/shop", "content");
   Add("resources/game_config.json", R"({"RESOURCE_PASS_PHRASE": "eighteen letters!!",
                                         "UPDATE_CONFIG_PASS_PHRASE": "other"})");
-  Add("pack.json", R"({"abBaseOffset": 100, "abNameMod": 4, "worker": 3,
+  Add("pack.json", R"({"abBaseOffset": 100, "abNameMod": 4,
                        "storedNames": {"update.json": "u.dat", "ui/shop": "s1"}})");
   Run();
   const fs::path shipped = output_ / "package/AssetBundles/Android";
-  const auto invert = [](Bytes bytes) {
-    for (size_t i = 0; i < bytes.size(); i += 3) bytes[i] = static_cast<uint8_t>(~bytes[i]);
-    return bytes;
-  };
   const auto decrypt = [](const Bytes& bytes, const char* phrase, const char* name) {
     using Druv::Common::AlgorithmUtils;
     return Druv::Common::Aes::Decryptor(bytes, AlgorithmUtils::HashUtf8MD5(phrase),
                                         AlgorithmUtils::HashUtf8MD5(name).substr(8, 16));
   };
 
-  const Bytes plain = invert(ReadFile(shipped / "s1"));
+  const Bytes plain = ReadFile(shipped / "s1");
   const Bytes stored = ReadFile(output_ / "server/resource/1/ui/shop");
   constexpr int kFiller = 100 + 7 % 4;  // "ui/shop" has seven letters
   ASSERT_EQ(plain.size(), stored.size() + 2 * kFiller);
   EXPECT_TRUE(std::equal(stored.begin(), stored.end(), plain.begin() + kFiller));
 
   const Bytes secret = ReadFile(output_ / "server/resource/1/luascript.zip");
-  EXPECT_EQ(invert(ReadFile(shipped / "luascript.zip")), secret);
+  EXPECT_EQ(ReadFile(shipped / "luascript.zip"), secret);
   const auto scripts =
       BundleFile::Open(ByteSource::FromMemory(decrypt(secret, "eighteen letters!!", "luascript")));
   EXPECT_THAT(KindsAndNames(*scripts), ElementsAre("text main"));
@@ -205,7 +201,7 @@ TEST_F(PackTest, ShippedBundlesCanBeDisguised) {
   EXPECT_EQ(ParseJson(update), Value(ReadMap(output_ / "server/update.json")));
 
   Resources::Open(ByteSource::Open((output_ / "package/resources").string()));
-  EXPECT_EQ(Resources::Load<Druv::Common::ResKey>("bconfig")->GetInt("worker"), 3);
+  EXPECT_EQ(Resources::Load<Druv::Common::ResKey>("bconfig")->GetInt("abNameMod"), 4);
   EXPECT_EQ(Resources::Load<Druv::Common::ABPathKey>("garbleABPath")->Get("ui/shop"), "s1");
   Resources::Close();
   ObjectTable::EndFrame();

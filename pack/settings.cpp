@@ -17,7 +17,6 @@ const auto kSettings = Register<Settings>()
                            .Field<&Settings::protectedEnds>()
                            .Field<&Settings::abBaseOffset>()
                            .Field<&Settings::abNameMod>()
-                           .Field<&Settings::worker>()
                            .Field<&Settings::storedNames>()
                            .Field<&Settings::launchVersion>()
                            .Field<&Settings::loadsCodeAtStart>();

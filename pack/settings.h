@@ -23,10 +23,9 @@ struct Settings {
 
   // How shipped bundles differ from those on the server; the client reads it as resource "bconfig".
   // With both of the first two, filler surrounds a bundle: abBaseOffset bytes and the length of its
-  // name modulo abNameMod more. With `worker`, every byte at a multiple of it is inverted.
+  // name modulo abNameMod more.
   int32_t abBaseOffset = 0;
   int32_t abNameMod = 0;
-  int32_t worker = 0;
 
   // Other names under which files of the bundle folder ship; the client reads them as resource
   // "garbleABPath". Update files that have one are encrypted.

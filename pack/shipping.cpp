@@ -44,11 +44,6 @@ Bytes ShippedForm(Bytes stored, std::string_view bundle, const Settings& setting
     std::copy(stored.begin(), stored.end(), filled.begin() + static_cast<std::ptrdiff_t>(filler));
     stored = std::move(filled);
   }
-  if (settings.worker > 0) {
-    for (size_t i = 0; i < stored.size(); i += static_cast<size_t>(settings.worker)) {
-      stored[i] = static_cast<uint8_t>(~stored[i]);
-    }
-  }
   return stored;
 }
 
@@ -60,8 +55,7 @@ std::string ShippedName(const std::string& fileName, const Settings& settings) {
 std::vector<BundleContent> ShippingResources(const Settings& settings) {
   std::vector<BundleContent> resources;
   resources.push_back(MakeKeyStore("bconfig", "Druv.Common.ResKey",
-                                   {{"worker", ToText(settings.worker)},
-                                    {"abBaseOffset", ToText(settings.abBaseOffset)},
+                                   {{"abBaseOffset", ToText(settings.abBaseOffset)},
                                     {"abNameMod", ToText(settings.abNameMod)}}));
   if (!settings.storedNames.Empty()) {
     resources.push_back(

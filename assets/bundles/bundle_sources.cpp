@@ -6,14 +6,13 @@
 #include <memory>
 #include <optional>
 #include <string>
-#include <string_view>
 #include <unordered_set>
 #include <utility>
 
 #include "assets/bundles/asset_bundle_manager.h"
 #include "assets/bundles/asset_loader.h"
+#include "assets/bundles/shipped_bundles.h"
 #include "assets/download/bg_download_file_mgr.h"
-#include "core/config/ab_path_key.h"
 #include "core/config/config.h"
 #include "engine/base/guard.h"
 #include "engine/base/log.h"
@@ -135,7 +134,7 @@ void AssetBundleManager::LoadBehindFiller(const List& hc, const std::string& nam
 
 void AssetBundleManager::LoadShipped(const List& hc, const std::string& name, const Record& record,
                                      bool isManifest, bool isEnc) {
-  if (m_abBaseOffset >= 1 && m_abNameMod >= 1) {
+  if (ShippedBundles(m_workparam, m_abBaseOffset, m_abNameMod).HasFiller()) {
     loadFuncLocalSteamingOffset(hc, name, record, isManifest, isEnc);
   } else if (m_workparam < 1) {
     loadFuncLocal(hc, name, record, isManifest, isEnc);
@@ -276,13 +275,11 @@ std::string AssetBundleManager::GetStreamingBundleRoot() {
 
 bool AssetBundleManager::GetMixedRealABPath(const std::string& assetBundlePath,
                                             std::string& mixedABPath) {
-  const std::string asked = assetBundlePath;  // the two may be one text
-  mixedABPath = asked;
-  if (!asked.starts_with(scenix::Device::StreamingAssetsPath())) return false;
-  const auto* store = Common::ABPathKey::Instance();
-  if (store == nullptr || asked.size() < m_BaseInternalPath.size()) return false;
-  const auto stored = store->Get(std::string_view(asked).substr(m_BaseInternalPath.size()));
-  if (stored) mixedABPath = m_BaseInternalPath + *stored;
+  const ShippedBundles shipped(m_workparam, m_abBaseOffset, m_abNameMod);
+  const auto stored = assetBundlePath.starts_with(scenix::Device::StreamingAssetsPath())
+                          ? shipped.FindStored(assetBundlePath, m_BaseInternalPath)
+                          : std::nullopt;
+  mixedABPath = stored.value_or(assetBundlePath);
   return stored.has_value();
 }
 

@@ -1,16 +1,13 @@
 #include "assets/bundles/direct_bundles.h"
 
-#include <algorithm>
 #include <exception>
 #include <filesystem>
 #include <utility>
 
 #include "assets/bundles/asset_bundle_manager.h"
 #include "assets/bundles/base_loader.h"
-#include "assets/bundles/load_channel_cfg.h"
+#include "assets/bundles/shipped_bundles.h"
 #include "assets/download/bg_download_file_mgr.h"
-#include "core/config/ab_path_key.h"
-#include "core/config/res_key.h"
 #include "engine/asset/asset_bundle.h"
 #include "engine/asset/package_reader.h"
 #include "engine/base/file.h"
@@ -19,7 +16,6 @@
 
 namespace Druv::Base {
 
-using AssetLoadCfg::LoadChannelCfg;
 using scenix::AssetBundle;
 using scenix::Bytes;
 using scenix::Log;
@@ -30,26 +26,13 @@ namespace {
 constexpr std::string_view kFileScheme = "file:///";
 constexpr std::string_view kLoadFailed = "LoadStreamingAssets bundle at path[{0}] error! {1}";
 
-// The bytes that a package may put before each of its bundles.
-struct Filler {
-  int32_t baseOffset = LoadChannelCfg::TryGetResKeyInt("abBaseOffset");
-  int32_t nameMod = LoadChannelCfg::TryGetResKeyInt("abNameMod");
-
-  bool IsUsed() const { return baseOffset >= 1 && nameMod >= 1; }
-  DirectBundles::Bundle LoadBehind(const std::string& path, const std::string& name) const {
-    const int32_t offset = AssetBundleManager::GetABOffset(baseOffset, nameMod, name);
-    return AssetBundle::LoadFromFile(path, 0, static_cast<uint64_t>(offset));
-  }
-};
-
-std::string StoredName(const std::string& name) {
-  const Common::ABPathKey* store = Common::ABPathKey::Instance();
-  return store == nullptr ? name : store->Get(name).value_or(name);
+DirectBundles::Bundle LoadBehindFiller(const ShippedBundles& shipped, const std::string& path,
+                                       const std::string& name) {
+  return AssetBundle::LoadFromFile(path, 0, shipped.GetFillerOf(name));
 }
 
-std::string StoredPath(const std::string& path) {
-  const std::string root = BaseLoader::GetStreamingAssetsPath();
-  return path.starts_with(root) ? root + StoredName(path.substr(root.size())) : path;
+std::string StoredPath(const ShippedBundles& shipped, const std::string& path) {
+  return shipped.FindStored(path, BaseLoader::GetStreamingAssetsPath()).value_or(path);
 }
 
 bool IsShipped(const std::string& path) {
@@ -67,28 +50,21 @@ void SetUpPackageReader() try {
   Log::Warning("LoadStreamingAssets::{0}", error.what());
 }
 
-Bytes ReadWhole(const std::string& path) {
-  if (!path.starts_with(DirectBundles::m_StreamingAssetsPath)) return scenix::ReadFile(path);
-  const std::string name =
-      StoredName(path.substr(static_cast<size_t>(DirectBundles::m_StreamingPathLength)));
-  Bytes content(static_cast<size_t>(std::max<int64_t>(PackageReader::GetLength(name), 0)));
-  if (content.empty() || PackageReader::Read(name, content) != std::ssize(content)) {
-    throw scenix::Error("can't read " + name + " out of the package");
-  }
-  return content;
+Bytes ReadWhole(const ShippedBundles& shipped, const std::string& path) {
+  const std::string& root = DirectBundles::m_StreamingAssetsPath;
+  if (!path.starts_with(root)) return scenix::ReadFile(path);
+  return shipped.Read(shipped.FindStored(path, root + "/").value_or(path));
 }
 
-DirectBundles::Bundle LoadThroughMemory(const std::string& path) {
+DirectBundles::Bundle LoadThroughMemory(const ShippedBundles& shipped, const std::string& path) {
   std::optional<Bytes> content;
   try {
-    content = ReadWhole(path);
+    content = ReadWhole(shipped, path);
   } catch (const std::exception& error) {
     Log::Error(kLoadFailed, path, error.what());
   }
   try {
     if (!content) throw scenix::Error("it has no content");
-    Common::ResKey::CalContent(*content, static_cast<int32_t>(content->size()),
-                               LoadChannelCfg::TryGetResKeyInt("worker"));
     return AssetBundle::LoadFromMemory(std::move(*content));
   } catch (const std::exception& error) {
     Log::Error("LoadStreamingAssets2 bundle at path[{0}] error! {1}", path, error.what());
@@ -109,28 +85,29 @@ std::string DirectBundles::GetAssetPath(const std::string& assetBundleName) {
 
 void DirectBundles::LoadStreamingAssets(const std::string& assetBundlePath, Bundle& bundle,
                                         const std::string& assetBundleName) {
-  const std::string path = StoredPath(assetBundlePath);
+  const ShippedBundles shipped = ShippedBundles::OfThisPackage();
+  const std::string path = StoredPath(shipped, assetBundlePath);
   try {
-    if (const Filler filler; filler.IsUsed()) {
-      bundle = filler.LoadBehind(path, assetBundleName);
+    if (shipped.HasFiller()) {
+      bundle = LoadBehindFiller(shipped, path, assetBundleName);
       return;
     }
   } catch (const std::exception& error) {
     Log::Error(kLoadFailed, path, error.what());
   }
   if (!initAndroidAssetLoader) SetUpPackageReader();
-  bundle = LoadThroughMemory(path);
+  bundle = LoadThroughMemory(shipped, path);
 }
 
 void DirectBundles::LoadStreamingAssetsByWWW(const std::string& assetBundlePath,
                                              const scenix::Delegate<void(Bundle)>& cb,
                                              const std::string& assetBundleName) {
-  const std::string path = StoredPath(assetBundlePath);
+  const ShippedBundles shipped = ShippedBundles::OfThisPackage();
+  const std::string path = StoredPath(shipped, assetBundlePath);
   try {
-    const Filler filler;
-    Log::Info("abBaseOffset :[{0}] abNameMod: {1}", filler.baseOffset, filler.nameMod);
-    if (!filler.IsUsed()) return;
-    const Bundle bundle = filler.LoadBehind(path, assetBundleName);
+    Log::Info("abBaseOffset :[{0}] abNameMod: {1}", shipped.baseOffset, shipped.nameMod);
+    if (!shipped.HasFiller()) return;
+    const Bundle bundle = LoadBehindFiller(shipped, path, assetBundleName);
     if (cb) cb(bundle);
   } catch (const std::exception& error) {
     Log::Error(kLoadFailed, path, error.what());

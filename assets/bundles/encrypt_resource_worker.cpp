@@ -1,15 +1,12 @@
 #include "assets/bundles/encrypt_resource_worker.h"
 
-#include <algorithm>
 #include <exception>
 #include <filesystem>
 #include <string_view>
 #include <utility>
 
 #include "assets/bundles/asset_bundle_manager.h"
-#include "core/config/ab_path_key.h"
 #include "core/crypto/crc32.h"
-#include "engine/asset/package_reader.h"
 #include "engine/base/file.h"
 #include "engine/base/log.h"
 #include "engine/base/text.h"
@@ -42,17 +39,6 @@ void ForgetServerInfos(const std::string& path, const char* reason) {
   if (!std::filesystem::exists(path, ignored) && path.find("luascript") != std::string::npos) {
     AssetBundleManager::CleanCachedSplitServerInfos(reason, "");
   }
-}
-
-// Where the package really stores the file, which it may know by its path or by the bundle's name.
-std::string StoredPath(const EncryptResourceLoader& request) {
-  const std::string& path = request.assetBundlePath;
-  const std::string root = AssetBundleManager::GetStreamingBundleRoot();
-  const auto* store = path.starts_with(root) ? Common::ABPathKey::Instance() : nullptr;
-  if (store == nullptr) return path;
-  auto stored = store->Get(path.substr(root.size()));
-  if (!stored) stored = store->Get(request.assetBundleName);
-  return stored ? root + *stored : path;
 }
 
 }  // namespace
@@ -99,15 +85,16 @@ void EncryptResourceLoader::Fail(std::string error) {
   error_ = std::move(error);
 }
 
-scenix::SharedRef<EncryptResourceWorker> EncryptResourceWorker::Start(int32_t bitX) {
-  scenix::SharedRef<EncryptResourceWorker> worker(new EncryptResourceWorker(bitX));
+scenix::SharedRef<EncryptResourceWorker> EncryptResourceWorker::Start(
+    const ShippedBundles& shipped) {
+  scenix::SharedRef<EncryptResourceWorker> worker(new EncryptResourceWorker(shipped));
   StaticVariableCleanupManager::RegisterCleanupTarget(worker);
-  Log::Info("EncryptResourceWorker:{0},{1}", bitX > 0, bitX);
+  Log::Info("EncryptResourceWorker:{0},{1}", shipped.inverted > 0, shipped.inverted);
   worker->thread_ = WorkerThread([self = worker.get()](std::stop_token) { self->ResourceLoad(); });
   return worker;
 }
 
-EncryptResourceWorker::EncryptResourceWorker(int32_t bitX) : m_intBitX(bitX) {}
+EncryptResourceWorker::EncryptResourceWorker(const ShippedBundles& shipped) : shipped_(shipped) {}
 
 void EncryptResourceWorker::RequestLoad(scenix::SharedRef<EncryptResourceLoader> request) {
   std::lock_guard lock(lock_);
@@ -153,7 +140,11 @@ void EncryptResourceWorker::ResourceLoad() {
 }
 
 void EncryptResourceWorker::Serve(EncryptResourceLoader& request) const {
-  const std::string path = StoredPath(request);
+  const std::string path =
+      shipped_
+          .FindStored(request.assetBundlePath, AssetBundleManager::GetStreamingBundleRoot(),
+                      request.assetBundleName)
+          .value_or(request.assetBundlePath);
   std::optional<Bytes> content;
   if (request.HasBytes()) {
     content = request.TakeBytes();
@@ -197,38 +188,22 @@ void EncryptResourceWorker::Serve(EncryptResourceLoader& request) const {
 
 std::optional<Bytes> EncryptResourceWorker::Read(const EncryptResourceLoader& request,
                                                  const std::string& path) const {
-  int64_t length = 0;
+  const bool isShipped = path.starts_with(scenix::Device::StreamingAssetsPath());
   try {
-    if (path.starts_with(scenix::Device::StreamingAssetsPath())) return ReadShipped(path, length);
-    return scenix::ReadFile(path);
+    return isShipped ? shipped_.Read(path) : scenix::ReadFile(path);
   } catch (const std::exception& error) {
     ForgetServerInfos(path, "EncryptResourceWorker_Loading_AssetBundle_File_Error");
     Log::Error("Loading asset bundle at path[{0}] error! {1}", path, error.what());
-    AssetBundleManager::TrackEvent("EncryptResourceWorker_Loading_AssetBundle_File_Error",
-                                   {{"assetBundlePath", path},
-                                    {"error", error.what()},
-                                    {"node_assetBundleName", request.assetBundleName},
-                                    {"assetBundleSize", scenix::ToText(length)},
-                                    {"node_isEncry", KindOf(request)},
-                                    {"node_assetBundlePath", request.assetBundlePath}});
+    AssetBundleManager::TrackEvent(
+        "EncryptResourceWorker_Loading_AssetBundle_File_Error",
+        {{"assetBundlePath", path},
+         {"error", error.what()},
+         {"node_assetBundleName", request.assetBundleName},
+         {"assetBundleSize", scenix::ToText(isShipped ? ShippedBundles::GetLength(path) : 0)},
+         {"node_isEncry", KindOf(request)},
+         {"node_assetBundlePath", request.assetBundlePath}});
     return std::nullopt;
   }
-}
-
-Bytes EncryptResourceWorker::ReadShipped(const std::string& path, int64_t& length) const {
-  const std::string file = path.substr(scenix::Device::StreamingAssetsPath().size() + 1);
-  length = scenix::PackageReader::GetLength(file);
-  if (length < 1) throw scenix::Error("the package has no file " + file);
-  Bytes content(static_cast<size_t>(length));
-  if (scenix::PackageReader::Read(file, content) != length) {
-    throw scenix::Error("can't read all of the packaged file " + file);
-  }
-  if (m_intBitX > 0) {
-    for (size_t i = 0; i < content.size(); i += static_cast<size_t>(m_intBitX)) {
-      content[i] = static_cast<uint8_t>(~content[i]);
-    }
-  }
-  return content;
 }
 
 int EncryptResourceWorker::GetCleanupPriority() {

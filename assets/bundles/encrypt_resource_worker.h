@@ -8,6 +8,7 @@
 #include <optional>
 #include <string>
 
+#include "assets/bundles/shipped_bundles.h"
 #include "core/runtime/static_cleanup.h"
 #include "core/runtime/worker_thread.h"
 #include "engine/base/bytes.h"
@@ -54,8 +55,7 @@ class EncryptResourceWorker : public IStaticCleanup {
   using DecryptorHandler =
       scenix::Delegate<scenix::Bytes(const scenix::Bytes& content, const std::string& bundleName)>;
 
-  // `bitX`: which bytes of shipped bundles are inverted, 0 for none.
-  static scenix::SharedRef<EncryptResourceWorker> Start(int32_t bitX);
+  static scenix::SharedRef<EncryptResourceWorker> Start(const ShippedBundles& shipped);
 
   void RequestLoad(scenix::SharedRef<EncryptResourceLoader> request);  // any thread
   void Close();  // requests that still wait are dropped
@@ -69,16 +69,15 @@ class EncryptResourceWorker : public IStaticCleanup {
   std::string GetCleanupTargetName() override;
 
  private:
-  explicit EncryptResourceWorker(int32_t bitX);
+  explicit EncryptResourceWorker(const ShippedBundles& shipped);
 
   void ResourceLoad();
   void Serve(EncryptResourceLoader& request) const;
   std::optional<scenix::Bytes> Read(const EncryptResourceLoader& request,
                                     const std::string& path) const;
-  scenix::Bytes ReadShipped(const std::string& path, int64_t& length) const;
 
   static const bool kSteps;
-  const int32_t m_intBitX;
+  const ShippedBundles shipped_;
   std::mutex lock_;
   std::condition_variable_any wake_;
   std::deque<scenix::SharedRef<EncryptResourceLoader>> m_QueueToLoad;

@@ -39,7 +39,7 @@ class ResourceWorker : public testing::Test {
 
   scenix::SharedRef<EncryptResourceLoader> Read(int32_t bitX, const std::string& path,
                                                 bool isProtected, const Bytes& given = {}) {
-    workers_.push_back(EncryptResourceWorker::Start(bitX));
+    workers_.push_back(EncryptResourceWorker::Start({bitX, 0, 0}));
     auto request = std::make_shared<EncryptResourceLoader>("bundle", path, isProtected);
     if (!given.empty()) request->SetBytes(given);
     workers_.back()->RequestLoad(request);
@@ -82,7 +82,7 @@ TEST_F(ResourceWorker, EndsWithTheGameBeforeItsDecryptor) {
     std::this_thread::sleep_for(std::chrono::milliseconds(20));
     return content;
   });
-  const auto worker = workers_.emplace_back(EncryptResourceWorker::Start(0));
+  const auto worker = workers_.emplace_back(EncryptResourceWorker::Start({0, 0, 0}));
   const auto request = std::make_shared<EncryptResourceLoader>("bundle", "", true);
   request->SetBytes(kTen);
   worker->RequestLoad(request);

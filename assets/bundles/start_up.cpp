@@ -14,7 +14,6 @@
 #include "assets/bundles/bundle_lists.h"
 #include "assets/bundles/load_channel_cfg.h"
 #include "assets/download/bg_download_file_mgr.h"
-#include "core/config/ab_path_key.h"
 #include "core/logging/log_help_base.h"
 #include "engine/asset/bundle_cache.h"
 #include "engine/base/guard.h"
@@ -120,9 +119,9 @@ void AssetBundleManager::ReadBuildParameters() {
   m_abBaseOffset = AssetLoadCfg::LoadChannelCfg::TryGetResKeyInt("abBaseOffset");
   m_abNameMod = AssetLoadCfg::LoadChannelCfg::TryGetResKeyInt("abNameMod");
   Log::Info("worker:{0}, baseoffset:{1}, namemod:{2}", m_workparam, m_abBaseOffset, m_abNameMod);
-  Common::ABPathKey::Instance();  // looked for here, on the main thread; the worker uses it
   if (m_EncryptResourceWorker) m_EncryptResourceWorker->Close();
-  m_EncryptResourceWorker = EncryptResourceWorker::Start(m_workparam);
+  m_EncryptResourceWorker =
+      EncryptResourceWorker::Start({m_workparam, m_abBaseOffset, m_abNameMod});
 }
 
 Routine AssetBundleManager::LoadManifest(std::string name) {

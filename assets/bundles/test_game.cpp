@@ -42,6 +42,7 @@ TestGame::TestGame(const std::vector<File>& sources, std::string_view settings,
   Pack(sources, folder_ / "packed");
   scenix::Device::SetFolders(Data(), Package());
   scenix::Resources::Open(scenix::ByteSource::Open((Package() / "resources").string()));
+  Common::ABPathKey::bInited = false;  // a test without a package may have looked for one
 }
 
 TestGame::~TestGame() {

@@ -34,10 +34,19 @@ std::vector<TestGame::File> Sources() {
 
 // A started game that ships its bundles in some form.
 struct Shipped {
-  explicit Shipped(std::string_view settings = "{}") : game(Sources(), settings) {
+  // Each byte at a multiple of `inverted` is inverted; the manager itself can't read that.
+  explicit Shipped(std::string_view settings = "{}", int32_t inverted = 0)
+      : game(Sources(), settings) {
     EXPECT_TRUE(game.Start());
-    // The manager itself refuses to read this parameter.
-    M::m_workparam = static_cast<int32_t>(scenix::ParseJson(settings)["worker"].ToInt());
+    M::m_workparam = inverted;
+    if (inverted == 0) return;
+    for (const std::string& name : M::hashStreamingAssets->GetListKeys()) {
+      std::string path;
+      M::GetMixedRealABPath(Source(name), path);
+      scenix::Bytes content = scenix::ReadFile(path);
+      for (size_t i = 0; i < content.size(); i += static_cast<size_t>(inverted)) content[i] ^= 0xff;
+      scenix::WriteFileAtomic(path, content);
+    }
   }
   ~Shipped() { scenix::Device::SetProfile({}); }
 
@@ -72,10 +81,12 @@ struct Shipped {
 constexpr char kComplete[] = "streaming_assets_copy_complete";
 
 TEST(StreamingAssetCopier, UndoesShippingAndCopiesEachVersionOnce) {
-  for (const char* settings : {"{}", R"({"worker": 3, "storedNames": {"art/1.txt": "x1"}})",
-                               R"({"abBaseOffset": 9, "abNameMod": 4})"}) {
+  const std::pair<const char*, int32_t> forms[] = {{"{}", 0},
+                                                   {R"({"storedNames": {"art/1.txt": "x1"}})", 3},
+                                                   {R"({"abBaseOffset": 9, "abNameMod": 4})", 0}};
+  for (const auto& [settings, inverted] : forms) {
     SCOPED_TRACE(settings);
-    Shipped shipped(settings);
+    Shipped shipped(settings, inverted);
     EXPECT_EQ(shipped.Copier()->GetCopyProgress(), 1);
     shipped.Copier()->StartCopyStreamingasset();
     ASSERT_TRUE(shipped.Await(kComplete));
@@ -153,8 +164,7 @@ TEST(StreamingAssetCopier, NeverCallsAVersionCopiedWhileABundleIsWrongOrMissing)
 }
 
 TEST(StreamingAssetCopier, TakesAnotherListOutOfTheInstallTimePackInTheMiddleOfARun) {
-  Shipped shipped(
-      R"({"worker": 2, "storedNames": {"art/1.txt": "x1", "VC/1/art/1.txt": "VC/1/x1"}})");
+  Shipped shipped(R"({"storedNames": {"art/1.txt": "x1", "VC/1/art/1.txt": "VC/1/x1"}})", 2);
   const scenix::TestFolder installed;
   const fs::path versions = installed / "split_assetbundles.apk/AssetBundles/Android/VC";
   fs::create_directories(versions);

@@ -8,8 +8,6 @@
 #include "assets/bundles/asset_bundle_manager.h"
 #include "assets/bundles/base_loader.h"
 #include "assets/copier/copier_log.h"
-#include "core/config/ab_path_key.h"
-#include "core/config/res_key.h"
 #include "engine/base/file.h"
 #include "engine/base/text.h"
 #include "engine/device/device.h"
@@ -64,12 +62,9 @@ void StreamingAssetCopyTask::Dispose() {
 }
 
 Worker::StreamingAssetCopyWorker(int32_t bitX, int32_t threadCount)
-    : m_intBitX(bitX),
-      baseOffset_(AssetBundleManager::m_abBaseOffset),
-      nameMod_(AssetBundleManager::m_abNameMod),
+    : shipped_(bitX, AssetBundleManager::m_abBaseOffset, AssetBundleManager::m_abNameMod),
       m_StreamingAssetsPath(Base::BaseLoader::GetStreamAssetRelativePath()),
       m_StreamingABPath(Base::BaseLoader::GetStreamingAssetsPath()) {
-  Common::ABPathKey::Instance();  // its first use belongs to this thread
   SetUpPlatform();
   for (int32_t i = 0; i < std::clamp(threadCount, 1, kMostThreads); ++i) {
     m_WorkerThreads.emplace_back([this, i](std::stop_token) {
@@ -218,13 +213,10 @@ void Worker::CopyAsset(const Task& task) const {
 
 // Bundles ship under the same other names in the install-time pack as in the package.
 std::string Worker::StoredPath(const std::string& source) const {
-  const Common::ABPathKey* store = Common::ABPathKey::Instance();
-  if (store == nullptr) return source;
   const std::string inPack =
       assetBundleInstallTimePackPath + m_StreamingABPath.substr(m_StreamingAssetsPath.size());
   for (const std::string& root : {m_StreamingABPath, inPack}) {
-    if (!source.starts_with(root)) continue;
-    if (const auto stored = store->Get(source.substr(root.size()))) return root + *stored;
+    if (const auto stored = shipped_.FindStored(source, root)) return *stored;
   }
   return source;
 }
@@ -243,15 +235,14 @@ Bytes Worker::ReadSource(const std::string& name, const std::string& source) con
   } else {
     throw SourceFileNotFoundException("源文件不存在: " + name + ", path: " + source);
   }
-  Common::ResKey::CalContent(content, static_cast<int32_t>(content.size()), m_intBitX);
+  shipped_.Restore(content);
   return content;
 }
 
 size_t Worker::FillerOf(const std::string& name) const {
   const bool isEncrypted =
       AssetBundleManager::IsEncryptType(scenix::Replace(name, "luascript.zip", "luascript"));
-  if (isEncrypted || baseOffset_ < 1 || nameMod_ < 1) return 0;
-  return static_cast<size_t>(AssetBundleManager::GetABOffset(baseOffset_, nameMod_, name));
+  return isEncrypted ? 0 : shipped_.GetFillerOf(name);
 }
 
 namespace {

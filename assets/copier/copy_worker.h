@@ -11,6 +11,7 @@
 #include <string>
 #include <vector>
 
+#include "assets/bundles/shipped_bundles.h"
 #include "assets/copier/install_time_packs.h"
 #include "core/runtime/worker_thread.h"
 #include "engine/asset/package_reader.h"
@@ -76,9 +77,7 @@ class StreamingAssetCopyWorker : public InstallTimePacks {
   size_t FillerOf(const std::string& name) const;
 
   static const bool kSteps;
-  const int32_t m_intBitX;
-  const int32_t baseOffset_;
-  const int32_t nameMod_;
+  const Base::ShippedBundles shipped_;
   const std::string m_StreamingAssetsPath;
   const std::string m_StreamingABPath;
   std::string assetBundleInstallTimePackPath;

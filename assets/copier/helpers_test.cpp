@@ -8,7 +8,6 @@
 #include "assets/copier/copier_log.h"
 #include "assets/copier/copy_worker.h"
 #include "assets/copier/file_atomic_writer.h"
-#include "core/config/ab_path_key.h"
 #include "engine/base/file.h"
 #include "engine/base/log_recorder.h"
 #include "engine/base/test_folder.h"
@@ -34,7 +33,6 @@ struct CopierHelpers : testing::Test {
     Java("");
     CLogger::EnableAll();
     CLogger::SetMaxCacheCount(1000);
-    Common::ABPathKey::bInited = false;  // a worker has looked for it; the next game may have one
   }
   static void Java(const std::string& classes) {
     scenix::FrameLoop::Reset();

@@ -2,9 +2,7 @@
 
 #include <algorithm>
 #include <charconv>
-#include <exception>
 #include <filesystem>
-#include <functional>
 #include <utility>
 
 #include "assets/bundles/asset_bundle_manager.h"

@@ -15,6 +15,7 @@
 #include "assets/download/bg_download_file_mgr.h"
 #include "assets/selection/old_res_version_manager.h"
 #include "assets/selection/saved_versions.h"
+#include "assets/versions/list_seal.h"
 #include "core/runtime/worker_tasks.h"
 #include "engine/base/error.h"
 #include "engine/base/file.h"
@@ -94,7 +95,7 @@ void AddBundles(hashCheck& built, const Lists& lists, const M::Entries& newResli
 }
 
 void Write(const std::string& path, const hashCheck& list) {
-  const std::string json = SavedVersions::Seal(list.ToJson());
+  const std::string json = SealList(list.ToJson());
   SavedVersions::FlushBundles();
   scenix::MakeRoomForFile(path);
   if (M::isEnableSafetySaveHash)

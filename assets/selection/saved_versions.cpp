@@ -3,7 +3,6 @@
 #include <algorithm>
 #include <cerrno>
 #include <cstring>
-#include <span>
 #include <utility>
 
 #include <fcntl.h>
@@ -13,6 +12,7 @@
 #include "assets/bundles/base_loader.h"
 #include "assets/download/bg_download_file_mgr.h"
 #include "assets/selection/old_res_version_manager.h"
+#include "assets/versions/list_seal.h"
 #include "core/config/season_manager.h"
 #include "core/crypto/crc32.h"
 #include "engine/base/error.h"
@@ -32,14 +32,6 @@ using Place = OldResVersionManager::FILE_PATH_TYPE;
 
 constexpr std::string_view kNames = "hashRemoteVirtualFile";
 constexpr std::string_view kDigits = "0123456789";
-constexpr std::string_view kSealBegin = R"(,"sum":")";
-constexpr std::string_view kSealEnd = R"("})";
-constexpr size_t kSealSize = kSealBegin.size() + 8 + kSealEnd.size();
-
-std::string SealOf(std::string_view content) {
-  const std::span bytes(reinterpret_cast<const uint8_t*>(content.data()), content.size());
-  return fmt::format("{}{:08x}{}", kSealBegin, Common::Crc32(bytes), kSealEnd);
-}
 
 std::vector<fs::path> ListLists() {
   std::vector<fs::path> lists;
@@ -82,11 +74,10 @@ bool IsPlacedIn(const hashCheck& list, const std::string& name, Place place) {
 
 // Null for a list that isn't whole.
 SavedVersions::List Read(std::string_view text) {
-  const size_t end = text.size() - std::min(text.size(), kSealSize);
-  const bool isSealed = text.substr(end).starts_with(kSealBegin);
-  if (isSealed && text.substr(end) != SealOf(text.substr(0, end))) return nullptr;
-  const SavedVersions::List list = hashCheck::Parse(text, "", "");
-  return list && (isSealed || IsWellFormed(*list)) ? list : nullptr;
+  const ListSeal seal = CheckSeal(text);
+  const SavedVersions::List list =
+      seal == ListSeal::Broken ? nullptr : hashCheck::Parse(text, "", "");
+  return list && (seal == ListSeal::Intact || IsWellFormed(*list)) ? list : nullptr;
 }
 
 bool IsAsListed(const std::string& path, const hashCheck& list, const std::string& name) try {
@@ -176,11 +167,6 @@ void SavedVersions::Delete(const std::function<bool(std::optional<int32_t>)>& is
     Log::Warning("Delete old hashRemoteVirtualFile:" + file.string());
     fs::remove(file);
   }
-}
-
-std::string SavedVersions::Seal(std::string json) {
-  json.pop_back();  // the object's end, which the seal has too
-  return json + SealOf(json);
 }
 
 void SavedVersions::FlushBundles() {

@@ -34,9 +34,6 @@ class SavedVersions {
   // Error when a file can't be deleted.
   static void Delete(const std::function<bool(std::optional<int32_t>)>& isUnwanted);
 
-  // A list's JSON with a checksum at its end, which clients that don't know it pass over. Any
-  // thread.
-  static std::string Seal(std::string json);
   // Has all bundles that were written to the cache reach the disk, before a list that names them
   // does. Throws Error. Any thread.
   static void FlushBundles();

@@ -16,6 +16,7 @@
 #include "engine/base/file.h"
 #include "engine/base/format.h"
 #include "engine/object/json.h"
+#include "pack/settings.h"
 #include "pack/sources.h"
 
 namespace client {
@@ -27,6 +28,7 @@ using testing::Contains;
 using testing::HasSubstr;
 using testing::Not;
 
+constexpr char kGameConfig[] = "resources/game_config.json";
 constexpr char kInit[] = "bundles/luascript/init.lua";
 
 // `place`: which part of the file lies before it.
@@ -175,7 +177,11 @@ TEST_F(UpdateScenario, AReleaseWhoseScriptsDoNotStartLeavesTheOneBefore) {
   Release(1);
   const std::string good = scenix::TryReadText(scenario.Sources() / kInit).value();
   scenario.allowedErrors.push_back("slip'");
-  for (const char* bad : {"a slip", "require 'edition' error \"'slip'\""}) {
+  constexpr char kHalfway[] = R"(
+    require "edition"
+    hotfix(CS.Druv.Base.AssetBundleManager, "IsInRemote", function() return false end)
+    error "'slip'")";
+  for (const char* bad : {"a slip", kHalfway}) {
     SCOPED_TRACE(bad);
     scenario.Write(kInit, bad);
     Release(2);
@@ -188,6 +194,18 @@ TEST_F(UpdateScenario, AReleaseWhoseScriptsDoNotStartLeavesTheOneBefore) {
   Release(2);
   ASSERT_TRUE(Play("runs 1, upgrades, runs 1"));
   scenario.Write(kInit, good);
+  Release(3);
+  EXPECT_TRUE(Play("runs 1, upgrades, runs 3"));
+}
+
+TEST_F(UpdateScenario, AReleaseThatThePhoneCannotReadLeavesTheOneBefore) {
+  Release(1);
+  const scenix::ValueMap good = scenix::pack::ReadMap(scenario.Sources() / kGameConfig);
+  scenario.Amend(kGameConfig, {{"RESOURCE_PASS_PHRASE", "another"}});
+  Release(2);
+  scenario.allowedErrors.push_back("");
+  ASSERT_TRUE(Play("runs 1, upgrades, runs 1"));
+  scenario.Amend(kGameConfig, good);
   Release(3);
   EXPECT_TRUE(Play("runs 1, upgrades, runs 3"));
 }

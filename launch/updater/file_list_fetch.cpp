@@ -3,6 +3,7 @@
 #include <functional>
 
 #include "assets/versions/hash_check.h"
+#include "assets/versions/list_seal.h"
 #include "core/runtime/worker_tasks.h"
 #include "engine/base/file.h"
 #include "engine/base/text.h"
@@ -124,7 +125,7 @@ class U::ListFetch : public std::enable_shared_from_this<ListFetch> {
     // A crash between the two must not leave the new list under the old address.
     scenix::Preferences::Delete(preference_);
     scenix::Preferences::Save();
-    scenix::WriteFileAtomic(folder_ + kSavedListName, text);
+    scenix::WriteFileAtomic(folder_ + kSavedListName, Druv::Base::SealList(text));
     scenix::Preferences::SetText(preference_, url_);
   } catch (const std::exception& error) {
     LogError(error.what());

@@ -6,6 +6,7 @@
 #include "assets/bundles/base_loader.h"
 #include "assets/selection/old_res_version_manager.h"
 #include "assets/selection/split_server_res_ver_mgr.h"
+#include "assets/versions/list_seal.h"
 #include "core/config/config.h"
 #include "engine/base/file.h"
 #include "engine/base/text.h"
@@ -107,7 +108,8 @@ Routine U::ReadShippedList() {
 Routine U::WaitForRemoteList(std::string fileUrl, float skipFilesTimeout) {
   if (Preferences::GetText(kSavedListUrl) == fileUrl) {
     Log("Updator:hashRemoteCache0");
-    const std::string text = ReadLocalFile(PersistentFolder() + kSavedListName).value_or("");
+    std::string text = ReadLocalFile(PersistentFolder() + kSavedListName).value_or("");
+    if (Druv::Base::CheckSeal(text) == Druv::Base::ListSeal::Broken) text.clear();
     const ResourceKeys keys(ApkUpdateConfig);
     KeepWholeList(keys, text, "hashRemoteParseJson_1");
     hashRemote = keys.Parse(text);

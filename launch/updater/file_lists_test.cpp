@@ -59,6 +59,12 @@ TEST_F(FileLists, WithoutOldVersionsTheServersListIsFetchedOnceAndAgainWhenItsCo
   ASSERT_TRUE(Update());
   EXPECT_EQ(FinishId(), 2);
 
+  std::string saved = Read(Bundles() / "localfiles.txt");
+  saved.at(saved.find("art/note.txt")) ^= 1;
+  scenix::WriteFileAtomic(Bundles() / "localfiles.txt", saved);
+  ASSERT_TRUE(Update());
+  EXPECT_EQ(FinishId(), 1) << "one wrong bit";
+
   scenix::WriteFileAtomic(Bundles() / "localfiles.txt", "{\"list\": {");
   scenix::WriteFileAtomic(Bundles() / "files.txt", "damaged");
   ASSERT_TRUE(Play());
