@@ -63,6 +63,7 @@ void LaunchUpdateBase::SettleInstalledVersion(const LaunchUpdateInfo& shipped) {
 
 // Before any road is chosen, so that none of them has to ask.
 Task<> LaunchUpdateBase::DropUnfitVersion() {
+  if (AreListsSigned()) co_await DropForeignList();
   const bool mayBeBroken = Preferences::Has(kBrokenList);
   if (persistentLaunchVersion == streamingLaunchVersion || !(mayBeBroken || AreListsSigned())) {
     co_return;
@@ -77,6 +78,17 @@ Task<> LaunchUpdateBase::DropUnfitVersion() {
   }
   ForgetInstalledVersion();
   persistentLaunchVersion = streamingLaunchVersion;
+}
+
+// The shipped version is trusted. But a list of the same number may have come from a server.
+Task<> LaunchUpdateBase::DropForeignList() {
+  const SharedRef<AssetMgrBase> assets = LaunchMgr::Ins->AssetMgr;
+  const std::string name = Format("{0}/{1}", streamingLaunchVersion, Utils::FILES_NAME);
+  const std::string copy = assets->persistentRoot + "/" + name;
+  if (!assets->IsFileExists(copy)) co_return;
+  const std::string shipped =
+      co_await assets->LoadStringRequestAsync(assets->streamingRoot + "/" + name, "", 0);
+  if (assets->LoadString(copy) != shipped) assets->DeleteFile(name);
 }
 
 bool LaunchUpdateBase::IsBroken(const SharedRef<LaunchFiles>& list) {

@@ -281,7 +281,9 @@ void LaunchUpdateBase::DropDamagedCopies() {
     const std::string relativePath = AssetMgrBase::RelativePath(name, data.version);
     const std::string path = Assets().persistentRoot + "/" + relativePath;
     if (!Assets().IsFileExists(path)) continue;
-    if (Utils::Bytes2CRC32(Assets().LoadBytes(path)) != data.GetStoredCrc()) {
+    const AssetMgrBase::Content content = Assets().LoadBytes(path);
+    const bool isForeign = content && !HasSignedDigest(*content, data);
+    if (isForeign || Utils::Bytes2CRC32(content) != data.GetStoredCrc()) {
       Assets().DeleteFile(relativePath);
     }
   }

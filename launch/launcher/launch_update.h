@@ -85,6 +85,7 @@ class LaunchUpdateBase {
 
   void SettleInstalledVersion(const LaunchUpdateInfo& shipped);
   Task<> DropUnfitVersion();
+  Task<> DropForeignList();
   Task<std::optional<LaunchUpdateInfo>> AskServer(std::string url);
   void FollowServer(const LaunchUpdateInfo& remote);
   Task<scenix::SharedRef<LaunchFiles>> FetchRemoteList();

@@ -43,6 +43,12 @@ class Launcher : public LaunchGame {
         {"launch/datas/Update.code", R"({"assembly": "Update", "classes": [")" + type + R"("]})"});
     Publish("\"launchVersion\": " + std::to_string(version), more);
   }
+  // A new package: its launcher has the same files under another version.
+  void Ship(int version) {
+    const fs::path shipped = game.Package() / "AssetBundlesLaunch/Android";
+    fs::copy(shipped / "1", shipped / std::to_string(version), fs::copy_options::recursive);
+    Amend(shipped / "launch_update.json", {{"launch_version", version}});
+  }
   static size_t LoadedClasses() {
     for (const auto& assembly : scenix::CodeLoader::GetAssemblies()) {
       if (assembly->name == "Update") return assembly->classes.size();
@@ -149,9 +155,7 @@ TEST_F(Launcher, ANewApplicationBringsItsOwnLauncherAlsoWithoutAServer) {
   PublishCode(2);
   ASSERT_TRUE(Start());
   ASSERT_EQ(LoadedClasses(), 1u);
-  const fs::path shipped = game.Package() / "AssetBundlesLaunch/Android";
-  fs::copy(shipped / "1", shipped / "3", fs::copy_options::recursive);
-  Amend(shipped / "launch_update.json", {{"launch_version", 3}});
+  Ship(3);
   AnswerWith("/", {.raw = ""});
   ASSERT_TRUE(Start(kQuick));
   EXPECT_EQ(LoadedClasses(), kShippedClasses);
@@ -355,6 +359,13 @@ TEST_F(SignedLauncher, DoesNotLoadWhatHasComeUnsignedBefore) {
   EXPECT_TRUE(TakesTheServers());
   AnswerWith("/", {.raw = ""});
   EXPECT_TRUE(TakesTheServers()) << "without a server";
+}
+
+TEST_F(SignedLauncher, LoadsItsOwnFilesOfAVersionThatHasComeUnsignedBefore) {
+  ASSERT_TRUE(Start());
+  ASSERT_EQ(LoadedClasses(), 1u);
+  Ship(2);
+  EXPECT_FALSE(TakesTheServers());
 }
 
 TEST_F(SignedLauncher, ARightChecksumIsNotEnoughForAFile) {
