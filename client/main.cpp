@@ -53,6 +53,7 @@ int main(int count, char** arguments) {
     if (!scenix::Scenes::LoadAsync(0)) {
       throw Error("the package " + options.package.string() + " has no scene to start with");
     }
+    scenix::FrameLoop::Step(0);  // it comes at the end of a frame, which nobody has to wait for
     scenix::FixedStep::SetSeconds(options.step);
     scenix::FrameLoop::Run(options.frames);
     scenix::FrameLoop::Reset();

@@ -128,6 +128,7 @@ void ForgetTheProcess() {
   // The manager does this at its end, but the run may not have come so far as to make one.
   Manager::trackEvent.Remove(&Updater::TrackEventHandler);
   Manager::ForgetLists();
+  Manager::ForgetUserUniformProperties();
   Druv::Base::BgDownloadFileMgr::DisposeBgDownloadFile();
   Manager::serverUpdateJson.reset();
   Manager::s_IsReviewing = false;

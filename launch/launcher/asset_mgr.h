@@ -16,9 +16,10 @@
 namespace Launch {
 
 // The launcher's own file access, for the time before the asset loader exists. The file N of
-// version V lies at V/N below one of two roots. It is read from the persistent root, inside the
-// call, when it is there; else it comes from the shipped root in a later frame and is copied on the
-// way. Everything that is written is listed in the saved state.
+// version V lies at V/N below one of two roots. It is read from the persistent root when it is
+// there, else from the shipped one, and is copied on the way; both inside the call, but for a
+// shipped bundle, which comes in a later frame. Everything that is written is listed in the saved
+// state.
 //
 // Reads never throw: what can't be had is logged and is none, or an empty text. Main thread.
 class AssetMgrBase {

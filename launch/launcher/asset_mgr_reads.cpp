@@ -1,6 +1,7 @@
 // Reading the launcher's files as bytes, texts and bundles.
 #include "engine/base/file.h"
 #include "engine/base/text.h"
+#include "engine/device/device.h"
 #include "launch/launcher/asset_mgr.h"
 #include "launch/launcher/launch_mgr.h"
 #include "launch/launcher/log.h"
@@ -13,6 +14,13 @@ using Bundle = AssetMgrBase::Bundle;
 using Content = AssetMgrBase::Content;
 
 namespace {
+
+// A shipped file is read within the call: it takes less time than a frame does to come.
+AssetMgrBase::Request Ask(const std::string& url, int32_t timeoutSeconds = 0) {
+  auto request = WebRequest::Send({.url = url, .timeoutSeconds = timeoutSeconds});
+  if (url.starts_with(scenix::Device::StreamingAssetsPath())) request->Wait();
+  return request;
+}
 
 bool HasSucceeded(const WebRequest& request) {
   const auto error = request.GetError();
@@ -57,8 +65,7 @@ Content AssetMgrBase::LoadBytes(const std::string& path) try {
 
 void AssetMgrBase::LoadBytesRequest(const std::string& requestPath, Task<Content> task,
                                     const std::string& relativePath) {
-  LaunchMgr::Ins->StartRoutine(
-      RequestBytes(WebRequest::Send({.url = requestPath}), std::move(task), relativePath));
+  LaunchMgr::Ins->StartRoutine(RequestBytes(Ask(requestPath), std::move(task), relativePath));
 }
 
 Routine AssetMgrBase::RequestBytes(Request request, Task<Content> task, std::string relativePath) {
@@ -85,16 +92,14 @@ std::string AssetMgrBase::LoadString(const std::string& path) {
 
 void AssetMgrBase::LoadStringRequest(const std::string& requestPath, Task<std::string> task,
                                      const std::string& relativePath) {
-  LaunchMgr::Ins->StartRoutine(
-      StringRequest(WebRequest::Send({.url = requestPath}), std::move(task), relativePath));
+  LaunchMgr::Ins->StartRoutine(StringRequest(Ask(requestPath), std::move(task), relativePath));
 }
 
 Task<std::string> AssetMgrBase::LoadStringRequestAsync(const std::string& path,
                                                        const std::string& relativePath,
                                                        int32_t timeout) {
   const auto task = LaunchTask<std::string>::Create();
-  LaunchMgr::Ins->StartRoutine(StringRequest(
-      WebRequest::Send({.url = path, .timeoutSeconds = timeout}), task, relativePath));
+  LaunchMgr::Ins->StartRoutine(StringRequest(Ask(path, timeout), task, relativePath));
   return task;
 }
 

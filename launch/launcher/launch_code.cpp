@@ -1,4 +1,8 @@
 // Loading the code of a launch version.
+#include <chrono>
+#include <future>
+#include <memory>
+
 #include "engine/asset/background.h"
 #include "engine/base/log.h"
 #include "engine/code/code_loader.h"
@@ -20,9 +24,11 @@ using scenix::Time;
 
 namespace {
 
+// A small file is ready sooner than the next frame comes.
+constexpr std::chrono::milliseconds kPatience{10};
+
 Task<> LoadOnWorker(Bytes stored, const std::string& name, void (*load)(const Bytes& image)) {
   const Task<> task = LaunchTask<>::Create();
-  LaunchMgr::Ins->StartRoutine(SyncScenixThread(task));
   const scenix::Delegate<void()> work = [stored = std::move(stored), name, load,
                                          key = Utils::AssetBundleEncryptKey()] {
     const uint64_t begun = Time::SteadyMilliseconds();
@@ -35,7 +41,14 @@ Task<> LoadOnWorker(Bytes stored, const std::string& name, void (*load)(const By
                            decrypted - begun, decompressed - decrypted,
                            Time::SteadyMilliseconds() - decompressed));
   };
-  scenix::Background::Run([task, work] { RunForTask(*task, work); }, [] {});
+  const auto ended = std::make_shared<std::promise<void>>();
+  const auto run = [task, work, ended] {
+    RunForTask(*task, work);
+    ended->set_value();
+  };
+  scenix::Background::Run(run, [] {});
+  ended->get_future().wait_for(kPatience);
+  LaunchMgr::Ins->StartRoutine(SyncScenixThread(task));
   return task;
 }
 

@@ -31,7 +31,7 @@ constexpr float kSweepSeconds = 0.05f;
 Routine LaunchUI::ChangeBg(scenix::Delegate<void()> callback) {
   const std::string url = scenix::Device::StreamingAssetsPath() + "/" + kShippedPictureName;
   const auto request = scenix::WebRequest::Send({.url = url});
-  co_await request;
+  request->Wait();
   if (bgRawImage) {
     if (!request->GetError() && LoadPicture(picture_, request->GetBody())) {
       bgRawImage->SetTexture(picture_);
@@ -39,6 +39,7 @@ Routine LaunchUI::ChangeBg(scenix::Delegate<void()> callback) {
     background_ = bgRawImage->GetTexture();
   }
   if (callback) callback();
+  co_return;
 }
 
 scenix::Ref<scenix::Texture> LaunchUI::GetBackground() const {
@@ -57,25 +58,17 @@ void LaunchUI::SetProgress(uint64_t, uint64_t total) {
 
 Routine LaunchUI::SetProgressSimulate(uint64_t, uint64_t total) {
   const scenix::SharedRef<SceneMgrBase> scenes = LaunchMgr::Ins->SceneMgr;
-  isSimulating_ = true;
   total_ = total;
   for (float elapsed = 0; elapsed < kSimulatedSeconds;) {
     elapsed += Time::Delta();
     progress_ = std::min(elapsed / kSimulatedSeconds, 1.0f);
-    if (scenes->isQuickToComplete) break;
+    if (scenes->isQuickToComplete) co_return;  // the sweep goes on from here
     SetAllProgressUI(progress_, total);
     co_await NextFrame();
   }
-  isSimulating_ = false;
-  if (scenes->isQuickToComplete) Sweep();
 }
 
-// A bar that is running sees it by itself. This is for one that is over, or never began.
 void LaunchUI::OnSceneReady() {
-  if (!isSimulating_) Sweep();
-}
-
-void LaunchUI::Sweep() {
   StartRoutine(QuickToComplete(progress_, 1, kSweepSeconds, total_));
 }
 

@@ -39,15 +39,12 @@ class LaunchUI : public scenix::Component {
   scenix::Routine SetProgressSimulate(uint64_t current, uint64_t total);
   scenix::Routine QuickToComplete(float startValue, float endValue, float duration, uint64_t total);
   void SetAllProgressUI(float progress, uint64_t total);
-  void OnSceneReady();
+  void OnSceneReady();  // sweeps
 
   void OnDestroy() override;
 
  private:
-  void Sweep();
-
   bool hasSetFake_ = false;
-  bool isSimulating_ = false;
   float progress_ = 0;
   uint64_t total_ = 0;
   scenix::Ref<scenix::Texture> picture_;  // its own

@@ -5,7 +5,6 @@
 
 #include "assets/download/proven_server.h"
 #include "engine/base/log.h"
-#include "engine/device/device.h"
 #include "engine/device/preferences.h"
 #include "engine/object/register.h"
 #include "launch/launcher/asset_mgr.h"
@@ -25,20 +24,9 @@ using scenix::Format;
 namespace {
 
 const std::string kListName(Utils::FILES_NAME);
-constexpr char kBrokenList[] = "launch_broken_list";  // a preference: its fingerprint
 
 AssetMgrBase& Assets() {
   return *LaunchMgr::Ins->AssetMgr;
-}
-
-// Tells a list from every other, also from itself in another version of the application.
-std::string FingerprintOf(const scenix::SharedRef<LaunchFiles>& list) {
-  return AlgorithmUtils::HashUtf8MD5(scenix::Device::Profile().applicationVersion +
-                                     Utils::ToJson(scenix::ToValue(list)));
-}
-
-bool IsBroken(const scenix::SharedRef<LaunchFiles>& list) {
-  return list && FingerprintOf(list) == scenix::Preferences::GetText(kBrokenList);
 }
 
 void ReportFailedTry(const char* launchType, int32_t count, const std::string& message) {
@@ -73,7 +61,7 @@ Task<> LaunchUpdateBase::Init() {
   }
   const auto shipped = Utils::ToObj<LaunchUpdateInfo>(text);
   SettleInstalledVersion(shipped);
-  co_await DropBrokenVersion();
+  co_await DropUnfitVersion();
 
   const std::string url = ChooseVersionUrl(shipped);
   const std::optional<LaunchUpdateInfo> remote = co_await AskServer(url);
@@ -85,30 +73,6 @@ Task<> LaunchUpdateBase::Init() {
   Log::LogError("launch_update remoteContent is NullOrEmpty!!!");
   Detach(isLoadAssemblyAtStartup ? LoadLaunchData(persistentLaunchVersion, false)
                                  : LaunchMgr::Ins->SceneMgr->LoadScene(SceneType::Update, true));
-}
-
-void LaunchUpdateBase::SettleInstalledVersion(const LaunchUpdateInfo& shipped) {
-  streamingLaunchVersion = shipped.launch_version;
-  Log::LogWarning(Format("streamingLaunchVersion:{0}", streamingLaunchVersion));
-  const SaveFiles& saved = *Assets().saveConfig;
-  if (saved.persistentLaunchVersion == 0) {
-    Assets().ChangePersistentLaunchVersion(streamingLaunchVersion,
-                                           shipped.isload_assembly_atstartup);
-  }
-  persistentLaunchVersion = saved.persistentLaunchVersion;
-  isLoadAssemblyAtStartup = saved.isload_assembly_atstartup;
-  Log::LogWarning(Format("persistentLaunchVersion:{0}", persistentLaunchVersion));
-}
-
-// Before any road is chosen, so that none of them has to ask.
-Task<> LaunchUpdateBase::DropBrokenVersion() {
-  if (persistentLaunchVersion == streamingLaunchVersion || !scenix::Preferences::Has(kBrokenList)) {
-    co_return;
-  }
-  const scenix::SharedRef<LaunchFiles> installed = co_await LoadList(persistentLaunchVersion);
-  if (!IsBroken(installed)) co_return;
-  ForgetInstalledVersion();
-  persistentLaunchVersion = streamingLaunchVersion;
 }
 
 // An answer that makes no sense, such as the login page of a public network, counts as none.
@@ -195,14 +159,18 @@ Task<scenix::SharedRef<LaunchFiles>> LaunchUpdateBase::FetchRemoteList() {
     const std::string text = co_await Assets().LoadStringRequestAsync(url, "", time_list[i]);
     try {
       if (!text.empty()) {
+        std::string signature;
         if (AreListsSigned()) {
           const std::string signatureUrl = url + kSignatureSuffix;
-          const std::string signature =
-              co_await Assets().LoadStringRequestAsync(signatureUrl, "", time_list[i]);
+          signature = co_await Assets().LoadStringRequestAsync(signatureUrl, "", time_list[i]);
           RequireSignature(text, signature);
         }
         const auto list = std::make_shared<LaunchFiles>(LaunchFiles::Parse(text));
         Assets().SaveFile(scenix::Bytes(text.begin(), text.end()), relativePath);
+        if (!signature.empty()) {
+          Assets().SaveFile(scenix::Bytes(signature.begin(), signature.end()),
+                            relativePath + kSignatureSuffix);
+        }
         co_return list;
       }
     } catch (const scenix::Error& error) {
@@ -295,7 +263,8 @@ Task<FileDatas> LaunchUpdateBase::FindBadFiles(int32_t launchVersion, bool needD
     }
     const AssetMgrBase::Content content = co_await Assets().LoadBytesAsync(name);
     const int64_t crc = Utils::Bytes2CRC32(content);
-    if (crc == data.GetStoredCrc()) continue;
+    const bool isForeign = content && !HasSignedDigest(*content, data);
+    if (crc == data.GetStoredCrc() && !isForeign) continue;
     if (!needDownload) {
       throw scenix::Error(Format("crc32 check fail:launchVersion:{0} {1} crc32:{2} checkCrc32:{3}",
                                  launchVersion, name, crc, data.GetStoredCrc()));
@@ -312,23 +281,12 @@ void LaunchUpdateBase::DropDamagedCopies() {
     const std::string relativePath = AssetMgrBase::RelativePath(name, data.version);
     const std::string path = Assets().persistentRoot + "/" + relativePath;
     if (!Assets().IsFileExists(path)) continue;
-    if (Utils::Bytes2CRC32(Assets().LoadBytes(path)) != data.GetStoredCrc()) {
+    const AssetMgrBase::Content content = Assets().LoadBytes(path);
+    const bool isForeign = content && !HasSignedDigest(*content, data);
+    if (isForeign || Utils::Bytes2CRC32(content) != data.GetStoredCrc()) {
       Assets().DeleteFile(relativePath);
     }
   }
-}
-
-// The next start begins from the shipped version, and installs the server's anew.
-void LaunchUpdateBase::ForgetInstalledVersion() {
-  Assets().ChangePersistentLaunchVersion(streamingLaunchVersion, isLoadAssemblyAtStartup);
-}
-
-// Files that are whole and still don't load won't at the next try either. The server's version is
-// taken again when its list has changed. This mark is all that is stored, and at once: the player
-// is about to end the process.
-void LaunchUpdateBase::RejectVersion(const scenix::SharedRef<LaunchFiles>& list) {
-  scenix::Preferences::SetText(kBrokenList, FingerprintOf(list));
-  scenix::Preferences::Save();
 }
 
 Task<> LaunchUpdateBase::WaitTimeAsync(float time) {

@@ -17,8 +17,9 @@ namespace Launch {
 // the scene "update". There are three versions: the shipped one, the installed one and the
 // server's. What fails with one of them falls back to the one before it in this order.
 //
-// The road: Init asks the server (launch_update.cpp); what is missing or damaged is fetched
-// (launch_downloads.cpp); LoadLaunchData hands the files to the engine's loader (launch_code.cpp).
+// The road: Init settles what is installed (installed_version.cpp) and asks the server
+// (launch_update.cpp); what is missing or damaged is fetched (launch_downloads.cpp); LoadLaunchData
+// hands the files to the engine's loader (launch_code.cpp).
 // Whose code it takes is told in provenance.h. Main thread.
 class LaunchUpdateBase {
  public:
@@ -83,7 +84,8 @@ class LaunchUpdateBase {
   enum class CodeKind { Metadata, Assembly };
 
   void SettleInstalledVersion(const LaunchUpdateInfo& shipped);
-  Task<> DropBrokenVersion();
+  Task<> DropUnfitVersion();
+  Task<> DropForeignList();
   Task<std::optional<LaunchUpdateInfo>> AskServer(std::string url);
   void FollowServer(const LaunchUpdateInfo& remote);
   Task<scenix::SharedRef<LaunchFiles>> FetchRemoteList();
@@ -92,6 +94,7 @@ class LaunchUpdateBase {
   Task<FileDatas> FindBadFiles(int32_t launchVersion, bool needDownload);
   void DropDamagedCopies();
   void ForgetInstalledVersion();
+  static bool IsBroken(const scenix::SharedRef<LaunchFiles>& list);
   void RejectVersion(const scenix::SharedRef<LaunchFiles>& list);
 
   void TryStartNewRequest();

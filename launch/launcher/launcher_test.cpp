@@ -1,4 +1,5 @@
 #include <cstdlib>
+#include <set>
 
 #include "core/config/game_config.h"
 #include "engine/base/file.h"
@@ -41,6 +42,12 @@ class Launcher : public LaunchGame {
     more.push_back(
         {"launch/datas/Update.code", R"({"assembly": "Update", "classes": [")" + type + R"("]})"});
     Publish("\"launchVersion\": " + std::to_string(version), more);
+  }
+  // A new package: its launcher has the same files under another version.
+  void Ship(int version) {
+    const fs::path shipped = game.Package() / "AssetBundlesLaunch/Android";
+    fs::copy(shipped / "1", shipped / std::to_string(version), fs::copy_options::recursive);
+    Amend(shipped / "launch_update.json", {{"launch_version", version}});
   }
   static size_t LoadedClasses() {
     for (const auto& assembly : scenix::CodeLoader::GetAssemblies()) {
@@ -127,6 +134,38 @@ TEST_F(Launcher, NoDamagedSavedFileStopsAStartOrHoldsTheVersionBack) {
       }
     }
   }
+}
+
+TEST_F(Launcher, NoDamagedPreferenceStopsAStart) {
+  PublishCode(2);
+  ASSERT_TRUE(Play());
+  Close();
+  std::set<std::string> keys;
+  for (const std::string& line : scenix::Split(Read(game.Data() / "preferences.txt"), '\n')) {
+    if (!line.empty()) keys.insert(scenix::Split(line, '\t').at(1));
+  }
+  ASSERT_THAT(keys, Contains("utc0_timestamp"));
+  for (const std::string& key : keys) {
+    scenix::Preferences::SetText(key, "{\"9");
+    ASSERT_TRUE(Play()) << key;
+  }
+}
+
+TEST_F(Launcher, ANewApplicationBringsItsOwnLauncherAlsoWithoutAServer) {
+  PublishCode(2);
+  ASSERT_TRUE(Start());
+  ASSERT_EQ(LoadedClasses(), 1u);
+  Ship(3);
+  AnswerWith("/", {.raw = ""});
+  ASSERT_TRUE(Start(kQuick));
+  EXPECT_EQ(LoadedClasses(), kShippedClasses);
+
+  // From then on the server decides.
+  Misbehave(nullptr);
+  ASSERT_TRUE(Start());
+  AnswerWith("/", {.raw = ""});
+  ASSERT_TRUE(Start(kQuick));
+  EXPECT_EQ(LoadedClasses(), 1u);
 }
 
 TEST_F(Launcher, DownloadsThatFailFallBackToTheInstalledVersion) {
@@ -312,6 +351,23 @@ TEST_F(SignedLauncher, TakesOnlyAListThatThePublisherHasSignedAsItIs) {
   EXPECT_TRUE(TakesTheServers());
 }
 
+TEST_F(SignedLauncher, DoesNotLoadWhatHasComeUnsignedBefore) {
+  ASSERT_TRUE(Start());
+  ASSERT_EQ(LoadedClasses(), 1u);
+  EXPECT_FALSE(TakesTheServers());
+  Sign("publisher");
+  EXPECT_TRUE(TakesTheServers());
+  AnswerWith("/", {.raw = ""});
+  EXPECT_TRUE(TakesTheServers()) << "without a server";
+}
+
+TEST_F(SignedLauncher, LoadsItsOwnFilesOfAVersionThatHasComeUnsignedBefore) {
+  ASSERT_TRUE(Start());
+  ASSERT_EQ(LoadedClasses(), 1u);
+  Ship(2);
+  EXPECT_FALSE(TakesTheServers());
+}
+
 TEST_F(SignedLauncher, ARightChecksumIsNotEnoughForAFile) {
   const std::string digest = LaunchFiles::Parse(Read(List())).fileDatas.Find("Update.code")->sha256;
   scenix::WriteFileAtomic(List(), scenix::Replace(Read(List()), digest, std::string(64, '0')));
@@ -348,6 +404,10 @@ TEST_F(LauncherWithBundles, ScriptsLoadItsScenesAlsoAfterARestartAndAreToldOfAMi
 
 TEST_F(Launcher, ScriptsReadItsFilesThroughTasks) {
   ASSERT_TRUE(Play());
+  const std::string shipped = game.Package() / "launchdatafilterlist.json";
+  EXPECT_EQ(LaunchMgr::Ins->AssetMgr->LoadStringRequestAsync(shipped, "", 0)->GetResult(),
+            Read(shipped))
+      << "without a frame";
   EXPECT_EQ(Run(R"(
     local launcher = CS.Launch.LaunchMgr.Ins
     assert(not pcall(function() launcher.AssetMgr = nil end))

@@ -9,8 +9,8 @@
 // Whether hot-update code is the publisher's. A checksum, and a key that every client has, don't
 // tell. The connection proves the server (proven_server.h); but its address comes from other
 // servers' files, so a package can also name the publisher itself, by LAUNCH_PUBLIC_KEY (PEM) in
-// the game configuration. A list then counts only with a signature beside it, and a file only with
-// that list's digest:
+// the game configuration. A list then counts only with a signature beside it, on the server as on
+// the device, and a file only with that list's digest:
 //
 //   openssl dgst -sha256 -sign private.pem 7/files.json | base64 > 7/files.json.sig
 //

@@ -28,6 +28,7 @@ namespace {
 
 constexpr std::string_view kLastTime = "ConnectTest_lastTime";
 constexpr int32_t kThreeDays = 259200;
+constexpr int32_t kMostRequests = 1000;
 
 bool IsDue() {
   if (Preferences::GetInt("ConnectTest_switch", 1) == 0) return false;
@@ -140,7 +141,8 @@ class ConnectTest::Series : public std::enable_shared_from_this<Series> {
 };
 
 ConnectTest::Settings ConnectTest::ReadSettings() {
-  const int32_t total = std::max(Preferences::GetInt("ConnectTest_totalNum", 5), 1);
+  const int32_t total =
+      std::clamp(Preferences::GetInt("ConnectTest_totalNum", 5), 1, kMostRequests);
   const int32_t valid = std::min(Preferences::GetInt("ConnectTest_validNum", 3), total - 2);
   return {.m_parallelismNum = Preferences::GetInt("ConnectTest_ParallelismNum", 1),
           .m_totalNum = total,

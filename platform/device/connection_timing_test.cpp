@@ -41,6 +41,12 @@ struct ConnectionTiming : Phone {
   }};
 };
 
+TEST_F(ConnectionTiming, ADamagedNumberOfRequestsIsBounded) {
+  Preferences::SetInt("ConnectTest_totalNum", 1'000'000);
+  const auto test = scenix::SceneObject::Create("ConnectTest")->AddComponent<ConnectTest>();
+  EXPECT_LE(test->GetDirectlyConnectTime().size(), 1000u);
+}
+
 TEST_F(ConnectionTiming, AveragesTheMiddleSamplesWithFailuresAsTimeOuts) {
   const auto test = Send();
   Base::WorkerTasks::Wait();
