@@ -16,7 +16,7 @@ Ref<Sprite> FindFrame(const SpriteAtlas& sheet, const SpriteTag& tag) {
   const Ref<Sprite> named = sheet.GetSprite(tag.name);
   const double count = double{1} + tag.last - tag.first;
   if (!named || tag.speed <= 0 || count <= 1) return named;
-  const double frame = std::floor(std::fmod(Time::PreciseNow() * tag.speed, count));
+  const double frame = std::floor(std::fmod(Time::Now() * tag.speed, count));
   const double index = frame + (std::ranges::find(sheet.sprites, named) - sheet.sprites.begin());
   return index < static_cast<double>(sheet.sprites.size())
              ? sheet.sprites[static_cast<size_t>(index)]
