@@ -7,6 +7,7 @@
 #include "core/runtime/static_cleanup.h"
 #include "engine/asset/asset_bundle.h"
 #include "engine/base/log.h"
+#include "engine/base/walk.h"
 #include "engine/object/register.h"
 #include "engine/scene/scenes.h"
 #include "engine/tween/tween.h"
@@ -113,7 +114,7 @@ void GameReStart::UnregisterAllCallback() {
 void GameReStart::ExecuteCallbacks(const Action& luacallback) {
   const bool isUnderWay = Attempt("ExecuteCallbacks", [&] {
     Log::Info("执行回调ExecuteCallbacks{0}", callbacks_.size());
-    for (const Action& callback : std::vector(callbacks_)) Attempt("Callback execution", callback);
+    for (const Action& callback : scenix::Walk(callbacks_)) Attempt("Callback execution", callback);
     StopTheOldGame(this);
     Attempt("ClearBehvScriptStaticData", &ClearBehvScriptStaticData);
     Druv::Base::StaticVariableCleanupManager::CleanupAll();

@@ -1,5 +1,6 @@
 #include "engine/ui/events/ui_event.h"
 
+#include "engine/base/walk.h"
 #include "engine/object/register.h"
 #include "engine/ui/events/pointer_event.h"
 
@@ -23,7 +24,7 @@ void Call(const StoredCall& call, const ValueList& offered) {
 
 template <class... A>
 void UIEvent<A...>::Invoke(A... arguments) {
-  for (const StoredCall& call : std::vector(calls)) Call(call, {ToValue(arguments)...});
+  for (const StoredCall& call : Walk(calls)) Call(call, {ToValue(arguments)...});
   listeners_.RaiseToCaller(arguments...);
 }
 

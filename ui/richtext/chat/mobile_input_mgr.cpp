@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "engine/base/walk.h"
 #include "engine/device/screen.h"
 #include "engine/math/scalar.h"
 #include "engine/object/register.h"
@@ -65,7 +66,7 @@ void MobileInputMgr::ExecuteKeyboardAction(bool /*isShow*/, float keyboardHeight
   Log::Info("[Keyboard] ExecuteKeyboardAction keyboardHeight:{0}, lastKeyboardHeight: {1}",
             keyboardHeight, lastKeyboardHeight);
   lastKeyboardHeight = keyboardHeight;
-  for (const Listener& listener : std::vector(funMap)) {
+  for (const Listener& listener : Walk(funMap)) {
     listener(keyboardHeight > 0, TruncateToInt(keyboardHeight));
   }
 }

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "engine/base/walk.h"
 #include "engine/object/register.h"
 #include "ui/richtext/inline/inline_text.h"
 
@@ -52,7 +53,7 @@ void InlineManager::UpdateTextInfo(const Ref<InlineText>& text, int id,
     if (!quads) quads = Pool<MeshInfo>::Get();
     quads->Reset();
     quads->visable = visible;
-    for (const auto& tag : *tags) {
+    for (const auto& tag : Walk(*tags)) {
       if (tag->Pos.size() < 4 || tag->UVs.size() < 4) continue;
       for (size_t i = 0; i < 4; ++i) {
         quads->Vertices->push_back(
@@ -66,7 +67,7 @@ void InlineManager::UpdateTextInfo(const Ref<InlineText>& text, int id,
 void InlineManager::ReleaseAll() {}
 
 void InlineManager::Update() {
-  for (const int id : _renderIndexs) Rebuild(id);
+  for (const int id : Walk(_renderIndexs)) Rebuild(id);
   _renderIndexs.clear();
 }
 

@@ -4,6 +4,7 @@
 
 #include "core/util/thai_font_utility.h"
 #include "engine/base/text.h"
+#include "engine/base/walk.h"
 #include "engine/object/register.h"
 #include "ui/richtext/bracket_tag.h"
 #include "ui/richtext/visible_text.h"
@@ -177,7 +178,7 @@ void InlineText::OnPopulateMesh(const SharedMesh& toFill) {
 
 void InlineText::DealSpriteTagInfo(const SharedMesh& toFill) {
   UIMesh& mesh = *toFill;
-  for (const auto& info : _spriteInfo) {
+  for (const auto& info : Walk(_spriteInfo)) {
     info->isPlaced = info->NewIndex >= 0 && info->NewIndex <= mesh.GetVertexCount() - 4;
     if (!info->isPlaced) continue;
     info->Pos.clear();
