@@ -8,6 +8,7 @@
 #include "engine/base/error.h"
 #include "engine/base/log.h"
 #include "engine/base/text.h"
+#include "engine/base/walk.h"
 #include "engine/device/device.h"
 #include "engine/object/register.h"
 #include "luahost/pack_store.h"
@@ -116,7 +117,7 @@ void LuaVFS::Shutdown() {
 }
 
 void LuaVFS::TryGetName() {
-  for (const auto& [key, entry] : allPacks) {
+  for (const auto& [key, entry] : scenix::Walk(allPacks)) {
     const auto pack = PackStore::Get(key);
     if (!pack || pack->GetChunks().size() < 2) continue;
     const std::string_view name = pack->GetChunks()[1].name;

@@ -4,6 +4,7 @@
 #include <utility>
 
 #include "engine/base/error.h"
+#include "engine/base/walk.h"
 #include "engine/object/register.h"
 #include "luahost/base_object.h"
 
@@ -81,7 +82,7 @@ void ObjectManager::CutRound() {
 void ObjectManager::Destroy() {
   for (size_t list = 0; list < kLists; ++list) {
     if (!isTicking_[list]) ApplyRemovals(list);  // the object that is being called must stay
-    for (const Object& object : std::vector(m_triggerObjects[list])) object->Dispose();
+    for (const Object& object : scenix::Walk(m_triggerObjects[list])) object->Dispose();
   }
   if (Instance == this) Instance = nullptr;
 }

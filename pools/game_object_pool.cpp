@@ -6,6 +6,7 @@
 
 #include "core/config/utility_tool.h"
 #include "engine/base/log.h"
+#include "engine/base/walk.h"
 #include "engine/device/device.h"
 #include "engine/object/register.h"
 #include "pools/auto_release_to_pool.h"
@@ -119,9 +120,9 @@ void GameObjectPool::Renew(const Pool& pool) {
   pool->ClearCorrupted(true);
   const Pool fresh = MakePool(pool->GetBundleName(), pool->GetAssetName(), false);
   ms_Pools[pool->GetBundleName()][pool->GetAssetName()] = fresh;
-  for (LoadNode& node : m_LoadNodes) {
-    if (node.pool != pool) continue;
-    node.pool = fresh;
+  for (size_t i = 0; i < m_LoadNodes.size(); ++i) {
+    if (m_LoadNodes[i].pool != pool) continue;
+    m_LoadNodes[i].pool = fresh;
     fresh->Touch();
   }
 }
@@ -179,8 +180,11 @@ std::optional<std::string> GameObjectPool::GetABNameViaObj(const Object& obj) {
 }
 
 void GameObjectPool::Clear(bool bDestroy) {
-  for (auto& [bundle, pools] : ms_Pools) {
-    std::erase_if(pools, [bDestroy](const auto& entry) { return entry.second->Clear(bDestroy); });
+  for (const auto& [bundle, pools] : scenix::Walk(ms_Pools)) {
+    for (const auto& [asset, pool] : pools) {
+      if (!pool->Clear(bDestroy)) continue;
+      std::erase_if(ms_Pools[bundle], [&](const auto& entry) { return entry.second == pool; });
+    }
   }
   std::erase_if(ms_Pools, [](const auto& entry) { return entry.second.empty(); });
 }
@@ -204,14 +208,14 @@ void GameObjectPool::CheckRef(const Object& obj) {
 
 std::vector<std::string> GameObjectPool::CorruptedObjectPools() {
   std::vector<std::string> names;
-  for (const auto& [object, loan] : ms_Object2Pools) {
+  for (const auto& [object, loan] : scenix::Walk(ms_Object2Pools)) {
     if (!object) names.push_back(loan.pool->GetBundleName());
   }
   return names;
 }
 
 void GameObjectPool::ShowPoolLog() {
-  for (const auto& [bundle, pools] : ms_Pools) {
+  for (const auto& [bundle, pools] : scenix::Walk(ms_Pools)) {
     for (const auto& [asset, pool] : pools) {
       Log::Error("pool log {0} {1}  {2}", bundle, pool->countActive,
                  pool->prefab ? pool->prefab->GetName() : "");
@@ -245,7 +249,7 @@ void GameObjectPool::OnDestroy() {
 
 void GameObjectPool::CleanupStaticVariables() {
   cachedPool->Clear();  // while it is still known where its objects came from
-  for (const auto& [bundle, pools] : ms_Pools) {
+  for (const auto& [bundle, pools] : scenix::Walk(ms_Pools)) {
     for (const auto& [asset, pool] : pools) pool->Clear(false);
   }
   ms_Pools.clear();

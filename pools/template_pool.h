@@ -7,6 +7,7 @@
 #include <utility>
 #include <vector>
 
+#include "engine/base/walk.h"
 #include "engine/frame/time.h"
 #include "engine/object/replaceable.h"
 #include "pools/core_pool.h"
@@ -101,7 +102,8 @@ class PrefabObjPool {
 
   SCENIX_REPLACEABLE void SetActive(Type type, bool bActive) { poolSwitch[type] = bActive; }
   SCENIX_REPLACEABLE void SetMaxCachedCount(Type type, int maxCount) {
-    for (auto& [prefab, info] : prefabPool) info.cachedPool->SetMaxCachedCount(type, maxCount);
+    for (const auto& [prefab, info] : scenix::Walk(prefabPool))
+      info.cachedPool->SetMaxCachedCount(type, maxCount);
     maxCountSet[type] = maxCount;
   }
 

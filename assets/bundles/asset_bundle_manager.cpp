@@ -14,7 +14,7 @@ void AssetBundleManager::Awake() {
   CheckCallback = [](const std::string& name, const scenix::Value&) {
     const auto known = m_Dependencies.find(name);
     if (known == m_Dependencies.end()) return;
-    for (const std::string& dependency : known->second) {
+    for (const std::string& dependency : Names(known->second)) {
       if (const Record record = GetLoadState(dependency)) record->IsResValid();
     }
   };

@@ -9,6 +9,7 @@
 #include "assets/bundles/asset_bundle_manager.h"
 #include "core/logging/trace_log.h"
 #include "engine/base/log.h"
+#include "engine/base/walk.h"
 #include "engine/frame/time.h"
 
 namespace Druv::Base {
@@ -106,7 +107,7 @@ void AssetBundleManager::AnswerGivenUp() {
     }
     for (const std::string& asked : waiting) {
       const std::string error = "no asset out of " + asked + ": " + reason + " (" + name + ")";
-      for (const auto& operation : m_InProgressOperations) {
+      for (const auto& operation : scenix::Walk(m_InProgressOperations)) {
         auto* level = dynamic_cast<AssetBundleLoadLevelOperation*>(operation.get());
         if (level != nullptr && level->GetBundleName() == asked) level->Fail(error);
       }

@@ -16,6 +16,7 @@
 #include "core/logging/log_debug.h"
 #include "core/logging/log_help_base.h"
 #include "engine/base/log.h"
+#include "engine/base/walk.h"
 #include "engine/frame/time.h"
 
 namespace Druv::Base {
@@ -186,7 +187,7 @@ void AssetBundleManager::FinishRecords() {
       record->refusals = 0;
       if (const auto owners = m_DependencyToOwnerDic.find(name);
           owners != m_DependencyToOwnerDic.end()) {
-        for (const std::string& owner : owners->second) {
+        for (const std::string& owner : Names(owners->second)) {
           const auto loaded = m_abDependenciesStateDic.find(owner);
           if (loaded != m_abDependenciesStateDic.end()) loaded->second.Add(name, true);
           TriggerCheckLoaded(owner);
@@ -253,11 +254,10 @@ void AssetBundleManager::CheckFakeBundle() {
   const double now = scenix::Time::SinceStartup();
   if (now - lastCheckFakeTime < CHECK_FAKE_AB_SEC) return;
   lastCheckFakeTime = now;
-  std::vector<Record> missed;
-  for (const auto& [name, record] : m_LoadedAssetBundles) {
-    if (record->MissOperate()) missed.push_back(record);
-  }
-  for (const Record& record : missed) RecallMissed(record);
+  std::vector<Record> records;
+  for (const auto& [name, record] : m_LoadedAssetBundles) records.push_back(record);
+  std::erase_if(records, [](const Record& record) { return !record->MissOperate(); });
+  for (const Record& record : records) RecallMissed(record);
 }
 
 void AssetBundleManager::CheckFakeBundleBatch(int32_t batchSize) {
@@ -319,13 +319,13 @@ void AssetBundleManager::DumpState() {
 
 std::string AssetBundleManager::DescribeHeldBundles() {
   std::string text;
-  for (const auto& [name, record] : m_LoadedAssetBundles) {
+  for (const auto& [name, record] : scenix::Walk(m_LoadedAssetBundles)) {
     if (record->m_ReferencedCount == 0) continue;
     text += scenix::Format("la:-{0},rc:{1},IsResValid:{2}", name, record->m_ReferencedCount,
                            record->IsResValid());
     const auto known = m_Dependencies.find(name);
     if (record->IsResValid() && known != m_Dependencies.end()) {
-      for (const std::string& dependency : known->second) {
+      for (const std::string& dependency : Names(known->second)) {
         const Record other = GetLoadState(dependency);
         if (other && other->IsResValid()) continue;
         const std::string line =

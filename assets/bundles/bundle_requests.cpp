@@ -231,18 +231,22 @@ bool AssetBundleManager::LoadDependencies(const std::string& name) {
     Log::Error(kNoManifest);
     return false;
   }
-  auto known = m_Dependencies.find(name);
-  if (known == m_Dependencies.end()) {
-    known = m_Dependencies.emplace(name, m_AssetBundleManifest->GetAllDependencies(name)).first;
-    for (const std::string& dependency : known->second) {
-      auto& loaded = m_abDependenciesStateDic[name];
+  const auto known = m_Dependencies.find(name);
+  const bool isNew = known == m_Dependencies.end();
+  // A copy, as an answer in between may ask for more bundles.
+  const Names dependencies =
+      isNew ? m_AssetBundleManifest->GetAllDependencies(name) : known->second;
+  if (isNew) {
+    m_Dependencies.emplace(name, dependencies);
+    for (const std::string& dependency : dependencies) {
       m_DependencyToOwnerDic[dependency].push_back(name);
       const Record record = GetLoadState(dependency);
-      if (record && record->IsMem()) loaded.Add(dependency, true);
+      const bool isThere = record && record->IsMem();
+      auto& loaded = m_abDependenciesStateDic[name];
+      if (isThere) loaded.Add(dependency, true);
     }
   }
   bool ready = true;
-  const Names dependencies = known->second;  // an answer in between may ask for more bundles
   for (const std::string& dependency : dependencies) {
     ready = LoadAssetBundleInternal(dependency, false, name) && ready;
   }
@@ -411,7 +415,7 @@ AssetBundleManager::Record AssetBundleManager::GetLoadedAssetBundle(const std::s
   const Record record = GetLoadState(name);
   if (!isThere(record)) return nullptr;
   if (const auto known = m_Dependencies.find(name); known != m_Dependencies.end()) {
-    for (const std::string& dependency : known->second) {
+    for (const std::string& dependency : Names(known->second)) {
       if (!dependency.empty() && !isThere(GetLoadState(dependency))) return nullptr;
     }
   }

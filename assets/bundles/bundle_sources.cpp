@@ -17,6 +17,7 @@
 #include "engine/base/guard.h"
 #include "engine/base/log.h"
 #include "engine/base/text.h"
+#include "engine/base/walk.h"
 #include "engine/device/device.h"
 #include "engine/device/preferences.h"
 
@@ -105,7 +106,7 @@ AssetBundleManager::List AssetBundleManager::GetHashCheck(const std::string& nam
   const std::string stored = GetEncryAssetBundleName(name);
   const int64_t checkSum = remote->GetCheckSum(stored);
   if (checkSum == 0) return nullptr;
-  for (const List& list : mCacheList) {
+  for (const List& list : scenix::Walk(mCacheList)) {
     if (list && list->GetCheckSum(stored) == checkSum) return list;
   }
   return nullptr;

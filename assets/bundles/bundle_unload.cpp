@@ -25,7 +25,7 @@ void AssetBundleManager::UnloadAssetBundle(const std::string& asked, bool unload
   const std::string name = RemapVariantName(asked);
   UnloadAssetBundleInternal(name, unloadAllLoadedObjects, true);
   if (const auto known = m_Dependencies.find(name); known != m_Dependencies.end()) {
-    UnloadDependencies(known->second, unloadAllLoadedObjects);
+    UnloadDependencies(Names(known->second), unloadAllLoadedObjects);
   }
 }
 

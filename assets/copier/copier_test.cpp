@@ -11,6 +11,7 @@
 #include "engine/device/device.h"
 #include "engine/frame/frame_loop.h"
 #include "engine/frame/time.h"
+#include "engine/lua/lua_env.h"
 
 namespace Druv::Caching {
 namespace {
@@ -143,6 +144,20 @@ TEST(StreamingAssetCopier, TriesOnlyWhatFailedAgainThreeTimes) {
             1);
   EXPECT_TRUE(fs::exists(shipped.Target("art/1.txt")));
   EXPECT_EQ(shipped.Copier()->GetCopyCompleteFlag(), 0);
+}
+
+TEST(StreamingAssetCopier, EndsInAScriptWhileItsThreadsWaitForThatScript) {
+  Shipped shipped;
+  scenix::LuaEnv scripts;
+  scripts.Run(R"(
+    copied = 0
+    hotfix(CS.Druv.Caching.StreamingAssetCopyWorker, "CopyAsset", function() copied = copied + 1 end))");
+  shipped.Copier()->StartCopyStreamingasset();
+  ASSERT_TRUE(TestGame::RunUntil([&] { return *scripts.GetGlobals().Get<int>("copied") > 0; }));
+  scripts.Run(R"(
+    for i = 1, 1e7 do end  -- the next ones are asked for meanwhile
+    CS.scenix.Object.DestroyImmediate(CS.Druv.Caching.StreamingAssetCopier.Instance.sceneObject))");
+  EXPECT_FALSE(scenix::SceneObject::Find("StreamingAssetCopier"));
 }
 
 TEST(StreamingAssetCopier, NeverCallsAVersionCopiedWhileABundleIsWrongOrMissing) {

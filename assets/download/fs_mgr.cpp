@@ -143,10 +143,9 @@ void FSMgr::CleanupStaticVariables() {
 // Closes every file. The object itself ends with whoever still holds it.
 scenix::SharedRef<FSMgr> FSMgr::Forget() {
   std::lock_guard lock(m_lockObj);
-  for (const auto& [path, record] : cacheDic) {
+  for (const auto& [path, record] : std::exchange(cacheDic, {})) {
     if (record.mFs) record.mFs->Close();
   }
-  cacheDic.clear();
   return std::exchange(instance, nullptr);
 }
 

@@ -8,6 +8,7 @@
 #include "core/util/platform_folder.h"
 #include "engine/base/log.h"
 #include "engine/base/text.h"
+#include "engine/base/walk.h"
 #include "engine/device/device.h"
 #include "engine/frame/time.h"
 #include "engine/object/json.h"
@@ -137,7 +138,7 @@ float WebRequestUnit::GetSpeed() const {
 WebRequestUnitFragment::WebRequestUnitFragment(const std::string& tag, const WebRequestUnits& units)
     : tag(tag), count(static_cast<uint32_t>(units.Size())) {
   std::vector<float> speeds;
-  for (const auto& [url, unit] : units) {
+  for (const auto& [url, unit] : scenix::Walk(units)) {
     size += unit->GetSize();
     speeds.push_back(unit->GetSpeed());
   }
@@ -204,13 +205,13 @@ scenix::SharedRef<WebRequestTrackData> WebRequestTrack::TrackAll(const std::stri
   if (StatusLevel < 0) return totals;
   totals->tag = TagOrTime(tag);
   std::vector<float> speeds;
-  for (const WebRequestUnitFragment& fragment : requestUnitAllList) {
+  for (const WebRequestUnitFragment& fragment : scenix::Walk(requestUnitAllList)) {
     totals->totalSize += fragment.GetSize();
     totals->totalCount += fragment.GetCount();
     ++totals->fragmentCount;
     speeds.push_back(fragment.GetSpeed());
   }
-  for (const auto& [url, unit] : requestUnitDict) {
+  for (const auto& [url, unit] : scenix::Walk(requestUnitDict)) {
     totals->totalSize += unit->GetSize();
     ++totals->totalCount;
     speeds.push_back(unit->GetSpeed());
@@ -229,7 +230,7 @@ std::optional<std::string> WebRequestTrack::Print() {
   int64_t remoteSize = 0;
   std::vector<float> speeds;
   ValueMap assets;
-  for (const auto& [url, unit] : requestUnitDict) {
+  for (const auto& [url, unit] : scenix::Walk(requestUnitDict)) {
     size += unit->GetSize();
     remoteSize += unit->GetRemoteSize();
     if (unit->GetSpeed() > 0) speeds.push_back(unit->GetSpeed());

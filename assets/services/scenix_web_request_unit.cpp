@@ -8,6 +8,7 @@
 #include "assets/bundles/asset_bundle_manager.h"
 #include "assets/services/prepose_web_request_box.h"
 #include "engine/base/log.h"
+#include "engine/base/walk.h"
 #include "engine/device/preferences.h"
 #include "engine/frame/time.h"
 #include "engine/object/register.h"
@@ -159,7 +160,7 @@ void ScenixWebRequestUnit::CheckDone() const {
 }
 
 void ScenixWebRequestUnit::LeaveOutTaken() {
-  for (const auto& unit : units) {
+  for (const auto& unit : scenix::Walk(units)) {
     if (!unit.IsOver() && PreposeWebRequestBox::HasEverPoped(unit.FullUrl())) unit.End();
   }
 }
@@ -167,7 +168,7 @@ void ScenixWebRequestUnit::LeaveOutTaken() {
 // Sends what may be sent and ends what is done. False when all units are over.
 bool ScenixWebRequestUnit::Advance() {
   bool isBusy = false;
-  for (const auto& unit : std::vector(units)) {  // a script that replaces a step may change them
+  for (const auto& unit : scenix::Walk(units)) {
     if (unit.IsOver()) continue;
     if (unit.state_->sendAt > -1) {
       unit.CheckDone();

@@ -195,6 +195,33 @@ TEST_F(BattleScripts, WhateverAHandlerDoesToTheBattleTheNextOnePlaysThrough) {
   }
 }
 
+TEST_F(BattleScripts, WhatStandsInForAMethodMayClearTheBattle) {
+  for (const std::string method :
+       {"Role', 'CollectLoadingTask", "Role', 'LateUpdate", "EpisodeAction', 'GetDuration",
+        "EpisodeAction', 'HasAnyEpisodePlaying", "EpisodeHud', 'Play"}) {
+    SCOPED_TRACE(method);
+    RunScript("local class, method = '" + method + R"('
+        class, done = CS.Druv.Battle[class], false
+        hotfix(class, method, function()
+          hotfix(class, method, nil)
+          done = true
+          player:ClearBattle()
+        end)
+        Fight())");
+    ASSERT_TRUE(game.RunUntil([&] {
+      Pass(0.25);
+      return *Global<bool>("done");
+    }));
+    Pass(0.25);
+    TakeErrors();  // what returns nothing may have been of use
+    BeginFight();
+    PassUntilEnd();
+    EXPECT_EQ(Heard(),
+              "BattleBegin, round 1, 1 hits 7, 7 hits 2, round 2, 7 dies, 2 hits 7, BattleEnd");
+    EXPECT_THAT(TakeErrors(), IsEmpty());
+  }
+}
+
 TEST_F(BattleScripts, HandlersAreTakenBackOneAtATime) {
   RunScript(R"(
     local texts = {}

@@ -100,11 +100,19 @@ testing::AssertionResult ClientRun::WaitForLine(std::string_view part) {
   return WaitUntil([&] { return HasPrinted(part); });
 }
 
-testing::AssertionResult ClientRun::Finish() {
+testing::AssertionResult ClientRun::WaitForEnd() {
   if (auto ended = WaitUntil([&] { return process_.HasEnded(); }); !ended) return ended;
-  if (const std::string end = process_.DescribeBadEnd(); !end.empty()) {
-    return Fail("the client has ended with " + end);
-  }
+  const std::string end = process_.DescribeBadEnd();
+  return end.empty() ? testing::AssertionSuccess() : Fail("the client has ended with " + end);
+}
+
+testing::AssertionResult ClientRun::End() {
+  process_.AskToEnd();
+  return WaitForEnd();
+}
+
+testing::AssertionResult ClientRun::Finish() {
+  if (auto ended = WaitForEnd(); !ended) return ended;
   if (!HasPrinted(kStoryEnd)) return Fail("the story hasn't reached its end");
   const std::vector<std::string> log = GetLog();
   for (const std::string& part : ExpectedErrorsIn(GetLines())) {

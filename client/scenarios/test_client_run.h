@@ -28,6 +28,9 @@ class ClientRun {
   testing::AssertionResult WaitUntil(const std::function<bool()>& condition);
   testing::AssertionResult WaitForLine(std::string_view part);  // that the game prints
 
+  // As when the system ends it, wherever the story is. Good when all was, and the process has ended
+  // with the status 0.
+  testing::AssertionResult End();
   // As when the battery is empty. Fails when the run had gone wrong before.
   testing::AssertionResult Kill();
 
@@ -36,6 +39,7 @@ class ClientRun {
   std::vector<std::string> GetLog() const { return process_.ReadErrors(); }
 
  private:
+  testing::AssertionResult WaitForEnd();
   std::string FindFault() const;  // empty: none so far
   testing::AssertionResult Fail(const std::string& reason);
 

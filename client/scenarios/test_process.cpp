@@ -78,6 +78,10 @@ void TestProcess::Kill() {
   Reap(0);
 }
 
+void TestProcess::AskToEnd() {
+  if (!status_) kill(id_, SIGTERM);
+}
+
 std::string TestProcess::DescribeBadEnd() const {
   const int status = status_.value();
   if (WIFSIGNALED(status)) return "signal " + std::to_string(WTERMSIG(status));

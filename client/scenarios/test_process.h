@@ -22,7 +22,8 @@ class TestProcess {
   ~TestProcess() { Kill(); }
 
   bool HasEnded();
-  void Kill();  // it has no chance to save anything; comes back when it has ended
+  void Kill();      // it has no chance to save anything; comes back when it has ended
+  void AskToEnd();  // it ends by itself
   // After its end. Empty for the status 0, else "status 1" or "signal 11".
   std::string DescribeBadEnd() const;
   pid_t GetId() const noexcept { return id_; }

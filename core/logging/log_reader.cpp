@@ -10,6 +10,7 @@
 #include "engine/base/guard.h"
 #include "engine/base/gzip.h"
 #include "engine/base/text.h"
+#include "engine/base/walk.h"
 #include "engine/frame/dispatcher.h"
 
 namespace Druv::Base {
@@ -80,7 +81,7 @@ std::vector<LogReader::Request> LogReader::Finished::Take() {
 }
 
 void LogReader::MainThreadReadCallBack(const std::vector<Request>& delivered) {
-  for (const Request& info : delivered) scenix::Guard([&] { info->callback(info); });
+  for (const Request& info : scenix::Walk(delivered)) scenix::Guard([&] { info->callback(info); });
 }
 
 void LogReader::Destroy() {

@@ -5,7 +5,7 @@
 
 namespace scenix {
 
-ArrayLoan::ArrayLoan() noexcept = default;
+ArrayLoan::ArrayLoan() noexcept : entries_(&memory_) {}
 ArrayLoan::~ArrayLoan() = default;
 
 PinnedSlots ArrayLoan::operator()(const PinnedArray& array) {

@@ -1,6 +1,8 @@
 #pragma once
 
+#include <cstddef>
 #include <forward_list>
+#include <memory_resource>
 
 #include "engine/lua/pinned_array.h"
 
@@ -24,8 +26,11 @@ class ArrayLoan {
   PinnedSlots operator()(const PinnedArray& array);  // none of an array that isn't valid
 
  private:
-  std::forward_list<LuaEntry> entries_;  // one for each environment, the latest first
-  const void* environment_ = nullptr;    // of the latest
+  // One for each environment, the latest first. There is room for the usual ones.
+  alignas(std::max_align_t) std::byte room_[128];
+  std::pmr::monotonic_buffer_resource memory_{room_, sizeof room_};
+  std::pmr::forward_list<LuaEntry> entries_;
+  const void* environment_ = nullptr;  // of the latest
 };
 
 }  // namespace scenix

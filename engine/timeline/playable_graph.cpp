@@ -4,6 +4,7 @@
 #include <utility>
 
 #include "engine/base/guard.h"
+#include "engine/base/walk.h"
 #include "engine/timeline/director.h"
 
 namespace scenix {
@@ -18,7 +19,7 @@ PlayableGraph::PlayableGraph(const Timeline& timeline, Director& director)
       Add(mixer, bound, 0, duration_);
     };
     Guard(addMixer, &director);
-    for (const TimelineClip& clip : std::vector(track->clips)) {
+    for (const TimelineClip& clip : Walk(track->clips)) {
       const auto addClip = [&] {
         const Playable playable =
             clip.asset->CreatePlayable(&director, clip.duration * clip.timeScale);

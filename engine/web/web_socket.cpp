@@ -10,6 +10,7 @@
 #include "engine/base/base64.h"
 #include "engine/base/guard.h"
 #include "engine/base/text.h"
+#include "engine/base/walk.h"
 #include "engine/frame/frame_loop.h"
 #include "engine/frame/time.h"
 #include "engine/web/http_head.h"
@@ -50,7 +51,7 @@ SharedRef<WebSocket> WebSocket::Open(const std::string& url, Listener listener) 
 }
 
 void WebSocket::AdvanceAll() {
-  for (const auto& socket : std::vector(sockets)) Guard([&] { socket->Advance(); });
+  for (const auto& socket : Walk(sockets)) Guard([&] { socket->Advance(); });
   std::erase_if(sockets, [](const auto& socket) { return socket->state_ == State::Closed; });
 }
 

@@ -5,6 +5,7 @@
 
 #include "engine/asset/background.h"
 #include "engine/base/log.h"
+#include "engine/base/walk.h"
 #include "engine/code/code_loader.h"
 #include "engine/frame/time.h"
 #include "launch/launcher/asset_mgr.h"
@@ -91,12 +92,12 @@ Task<> LaunchUpdateBase::LoadBytesAsync(std::string dataName) {
 
 Task<bool> LaunchUpdateBase::LoadFiles(scenix::SharedRef<LaunchFiles> list) {
   Log::LogWarning(Format("metas count:{0}", list->metas.size()));
-  for (const std::string& name : std::vector(list->metas)) {
+  for (const std::string& name : scenix::Walk(list->metas)) {
     const bool isLoaded = co_await LoadFile(name, CodeKind::Metadata);
     if (!isLoaded) co_return false;
   }
   Log::LogWarning(Format("datas count:{0}", list->datas.size()));
-  for (const std::string& name : std::vector(list->datas)) {
+  for (const std::string& name : scenix::Walk(list->datas)) {
     if (LaunchMgr::Ins->AssetMgr->IsSkipped(name)) {
       scenix::Log::Warning("assemblyFilterList Contains, skip load, dataName:" + name);
       continue;

@@ -5,6 +5,7 @@
 
 #include "assets/download/proven_server.h"
 #include "engine/base/log.h"
+#include "engine/base/walk.h"
 #include "engine/device/preferences.h"
 #include "engine/object/register.h"
 #include "launch/launcher/asset_mgr.h"
@@ -202,7 +203,7 @@ Task<scenix::SharedRef<LaunchFiles>> LaunchUpdateBase::LoadList(int32_t launchVe
 FileDatas LaunchUpdateBase::FindMissingFiles() {
   const std::vector<std::string>& saved = Assets().saveConfig->saveFiles;
   FileDatas missing;
-  for (const auto& [name, data] : remoteLaunchFiles_->fileDatas) {
+  for (const auto& [name, data] : scenix::Walk(remoteLaunchFiles_->fileDatas)) {
     if (Assets().IsSkipped(name)) {
       scenix::Log::Warning("assemblyFilterList contains, skip download, fileName:" + name);
       continue;
@@ -255,7 +256,7 @@ Task<bool> LaunchUpdateBase::DoCheckCRC32(int32_t launchVersion, bool needDownlo
 Task<FileDatas> LaunchUpdateBase::FindBadFiles(int32_t launchVersion, bool needDownload) {
   const scenix::SharedRef<LaunchFiles> list = Assets().currentLaunchFiles;
   FileDatas bad;
-  for (const auto& [name, data] : list->fileDatas) {
+  for (const auto& [name, data] : scenix::Walk(list->fileDatas)) {
     if (Assets().IsSkipped(name)) {
       scenix::Log::Warning("assemblyFilterList contains, DoCheckCRC32 skip download, dataName:" +
                            name);
@@ -277,7 +278,8 @@ Task<FileDatas> LaunchUpdateBase::FindBadFiles(int32_t launchVersion, bool needD
 
 // The shipped version is the last resort. Its files are trusted, but their copies can be damaged.
 void LaunchUpdateBase::DropDamagedCopies() {
-  for (const auto& [name, data] : Assets().currentLaunchFiles->fileDatas) {
+  const scenix::SharedRef<LaunchFiles> list = Assets().currentLaunchFiles;
+  for (const auto& [name, data] : scenix::Walk(list->fileDatas)) {
     const std::string relativePath = AssetMgrBase::RelativePath(name, data.version);
     const std::string path = Assets().persistentRoot + "/" + relativePath;
     if (!Assets().IsFileExists(path)) continue;

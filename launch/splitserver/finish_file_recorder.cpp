@@ -5,6 +5,7 @@
 #include "assets/bundles/asset_bundle_manager.h"
 #include "engine/base/file.h"
 #include "engine/base/text.h"
+#include "engine/base/walk.h"
 #include "engine/object/register.h"
 #include "launch/splitserver/log_helper.h"
 #include "launch/splitserver/path_mgr.h"
@@ -59,7 +60,7 @@ void Recorder::AddFile(int32_t version, const FileTask& task) try {
 
 void Recorder::AddFiles(int32_t version, const FileTasks& taskList) {
   SplitLog::LogWarning(4, "FinishFileRecorder AddFiles, version: {0}", version);
-  for (const FileTask& task : taskList) AddFile(version, task);
+  for (const FileTask& task : scenix::Walk(taskList)) AddFile(version, task);
 }
 
 bool Recorder::IsInRecord(int32_t version, const FileTask& task) {

@@ -8,6 +8,7 @@
 #include "core/runtime/static_cleanup.h"
 #include "engine/asset/asset_bundle.h"
 #include "engine/base/log.h"
+#include "engine/base/walk.h"
 #include "engine/object/register.h"
 #include "engine/scene/scenes.h"
 #include "engine/tween/tween.h"
@@ -120,7 +121,7 @@ void GameReStart::ExecuteCallbacks(const Action& luacallback) {
   isCalling_ = true;
   const bool hasBegun = Attempt("ExecuteCallbacks", [&] {
     Log::Info("执行回调ExecuteCallbacks{0}", callbacks_.size());
-    for (const Action& callback : std::vector(callbacks_)) Attempt("Callback execution", callback);
+    for (const Action& callback : scenix::Walk(callbacks_)) Attempt("Callback execution", callback);
     StopTheOldGame(this);
     Attempt("ClearBehvScriptStaticData", &ClearBehvScriptStaticData);
     Druv::Base::StaticVariableCleanupManager::CleanupAll();

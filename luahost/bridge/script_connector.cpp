@@ -5,6 +5,7 @@
 
 #include "core/logging/trace_log.h"
 #include "engine/base/log.h"
+#include "engine/base/walk.h"
 #include "engine/object/register.h"
 #include "engine/scene/scene_object.h"
 #include "luahost/bridge/aot_object_container.h"
@@ -132,7 +133,7 @@ void ScriptConnector::LinkKeyValueInLuaTable(const scenix::LuaTable& luaScript) 
   _luaTable = luaScript;
   luaScript.Set(ComponentNameInLua, scenix::Ref<ScriptConnector>(this));
   luaScript.Set(LogicObjInLua, _logicObj);
-  for (const auto& field : ListFieldData) {
+  for (const auto& field : scenix::Walk(ListFieldData)) {
     const std::string& name = field->fieldName;
     const std::string& type = field->typeName;
     if (IsTypeInt32(type))
@@ -155,7 +156,7 @@ void ScriptConnector::ClearLuaTable() {
   if (!table || table.GetEnvironment() == nullptr) return;
   table.Set(ComponentNameInLua, scenix::Value());
   table.Set(LogicObjInLua, scenix::Value());
-  for (const auto& field : ListFieldData) {
+  for (const auto& field : scenix::Walk(ListFieldData)) {
     if (IsTypeString(field->typeName))
       table.Set(field->fieldName, std::string());
     else if (!IsBaseType(field->typeName))

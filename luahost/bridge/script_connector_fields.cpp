@@ -56,7 +56,7 @@ void ScriptConnector::PrepareFieldData() {
   Stored objects(fieldValues, "fieldValues");
   Stored arrays(fieldArrays, "fieldArrays");
   for (size_t i = 0; i < ListFieldData.size(); ++i) {
-    const scenix::SharedRef<FieldData>& field = ListFieldData[i];
+    const scenix::SharedRef<FieldData> field = ListFieldData[i];
     field->fieldName = (*fieldNames)[i];
     field->typeName = types.Take();
     _dicFieldData.Set(field->fieldName, field);

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <utility>
 
+#include "engine/base/walk.h"
 #include "engine/device/screen.h"
 #include "engine/draw/sprite_renderer.h"
 #include "engine/math/vectors.h"
@@ -199,7 +200,7 @@ void Effect::OnPreRender() {
   UpdateMaterialsPublicProperties();
   UpdateOutlineCameraFromSource();
   commandBuffer->clear();
-  for (const auto& [outline, isListed] : outlines) {
+  for (const auto& [outline, isListed] : Walk(outlines)) {
     if (outline && outline->IsVisible() &&
         sourceCamera->SeesLayer(outline->GetSceneObject()->GetLayer())) {
       AddSilhouette(*outline);

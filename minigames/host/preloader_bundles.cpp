@@ -7,6 +7,7 @@
 #include "core/crypto/algorithm_utils.h"
 #include "engine/base/guard.h"
 #include "engine/base/text.h"
+#include "engine/base/walk.h"
 #include "engine/scene/scene_object.h"
 #include "engine/web/bundle_download.h"
 #include "minigames/host/preloader.h"
@@ -82,7 +83,7 @@ Record MiniGameAssetBundleManager::Begin(const std::string& name, AssetBundleLoa
         self->OnDependencyArrived(dependant);
       }
     };
-    for (const std::string& other : *needed) {
+    for (const std::string& other : std::vector(*needed)) {
       if (Record held = LoadAssetBundleAsync(other, arrived)) record->depends.push_back(held);
     }
   }
@@ -178,7 +179,7 @@ void MiniGameAssetBundleManager::ReDoLoad(const Record& record) {
 
 void MiniGameAssetBundleManager::DoDependsRef(const Record& record) {
   if (record->refCount < INT32_MAX) ++record->refCount;
-  for (const Record& dependency : record->depends) DoDependsRef(dependency);
+  for (const Record& dependency : Walk(record->depends)) DoDependsRef(dependency);
 }
 
 void MiniGameAssetBundleManager::Unload(const std::string& assetBundleName) {
@@ -198,7 +199,7 @@ void MiniGameAssetBundleManager::Release(const Record& record) {
                       record->assetBundleName);
   }
   --record->refCount;
-  for (const Record& dependency : record->depends) {
+  for (const Record& dependency : Walk(record->depends)) {
     if (Find(dependency->assetBundleName) == dependency) Release(dependency);  // unless it failed
   }
   if (record->refCount == 0) m_unloadABList.Set(record->assetBundleName, record);

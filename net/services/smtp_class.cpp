@@ -2,6 +2,7 @@
 
 #include "core/logging/log_debug.h"
 #include "engine/base/log.h"
+#include "engine/base/walk.h"
 #include "engine/object/register.h"
 #include "engine/web/smtp.h"
 
@@ -16,7 +17,7 @@ bool SmtpClass::SendMail(const std::string& mailSvr, const std::string& addr,
   if (ReciveAddrList.empty()) return false;
   for (const std::string& recipient : ReciveAddrList) mail.to.emplace_back(recipient);
   try {
-    for (const auto& [name, path] : AttachFile) {
+    for (const auto& [name, path] : scenix::Walk(AttachFile)) {
       mail.attachments.emplace_back(
           name, Base::LogDebug::Instance()->ReadAllText2(path, Base::FileAccess::Read,
                                                          Base::FileShare::ReadWrite));

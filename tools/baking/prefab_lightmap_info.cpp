@@ -4,6 +4,7 @@
 #include <utility>
 
 #include "engine/base/log.h"
+#include "engine/base/walk.h"
 #include "engine/object/register.h"
 
 namespace global {
@@ -78,7 +79,7 @@ void PrefabLightmapInfo::ApplyRendererInfo(const std::vector<RendererInfo>& rend
                                            const std::vector<LightmapDataBaked>& lightmapBakingSet,
                                            const std::vector<LightBakingOutputBaked>& lightsInfo) {
   Log::Warning("PrefabLightmapInfo ApplyRendererInfo lightmap");
-  for (const auto& [renderer, index, offsetScale] : rendererInfoSet) {
+  for (const auto& [renderer, index, offsetScale] : Walk(rendererInfoSet)) {
     if (!renderer) continue;
     if (index < 0 || index >= std::ssize(lightmapBakingSet)) {
       Log::Error("{0} lightmapIndex:{1} 越界, max count;{2}", Value(renderer->GetSceneObject()),

@@ -1,6 +1,7 @@
 #include "tools/diagnostics/spawn_trial.h"
 
 #include "engine/base/log.h"
+#include "engine/base/walk.h"
 #include "engine/entity/entity_world.h"
 #include "engine/math/chance.h"
 #include "engine/object/register.h"
@@ -52,7 +53,7 @@ Routine SpawnTest::ClonePrefabCoroutine() {
 Routine SpawnTest::DestroyAllClonedObjectsCoroutine() {
   co_await NextFrame();
   if (!HasClones()) co_return;
-  for (const Entity entity : clonedObjects) EntityHybridUtility::DestroyEntity(entity);
+  for (const Entity entity : Walk(clonedObjects)) EntityHybridUtility::DestroyEntity(entity);
   Log::Info("{0} cloned objects destroyed and list cleared.", clonedObjects.size());
   clonedObjects.clear();
 }

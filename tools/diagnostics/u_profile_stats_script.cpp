@@ -5,6 +5,7 @@
 #include <utility>
 
 #include "engine/base/log.h"
+#include "engine/base/walk.h"
 #include "engine/device/device.h"
 #include "engine/frame/frame_loop.h"
 #include "engine/frame/time.h"
@@ -135,7 +136,7 @@ void UProfileStatsScript::Update() {
   text += "-------------MemoryRecorder-----\n";
   for (const Row& row : kMemoryRows) UpdateValue(row.label, sample.*row.counter / row.unit, text);
   // A copy, for a function may unregister itself.
-  for (const auto& [key, action] : OrderedMap(dicActions)) UpdateValue(key, action(), text);
+  for (const auto& [key, action] : Walk(dicActions)) UpdateValue(key, action(), text);
   statsText = std::move(text);
 }
 

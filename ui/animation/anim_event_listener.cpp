@@ -2,6 +2,7 @@
 
 #include "engine/animation/animation_clip.h"
 #include "engine/base/log.h"
+#include "engine/base/walk.h"
 #include "engine/object/register.h"
 #include "engine/scene/scene_object.h"
 
@@ -67,7 +68,7 @@ std::string Self::GetAnimEventName(const std::string& animName, float time) cons
 }
 
 void Self::RemoveIf(const std::function<bool(const std::string&, const AnimEvent&)>& goes) {
-  for (const auto entries = eventsMap; const auto& [key, entry] : entries) {
+  for (const auto& [key, entry] : scenix::Walk(eventsMap)) {
     if (!goes(key, *entry)) continue;
     entry->RemoveAllListeners();
     eventsMap.Erase(key);
@@ -86,11 +87,11 @@ void Self::RemoveEvent(const std::string& animName, float time) {
 }
 
 void Self::ClearEventsMap() {
-  for (const auto& [key, entry] : eventsMap) entry->RemoveAllListeners();
+  for (const auto& [key, entry] : scenix::Walk(eventsMap)) entry->RemoveAllListeners();
 }
 
 void Self::Print() const {
-  for (const auto& [key, entry] : eventsMap) scenix::Log::Info("eventName:{0}", key);
+  for (const auto& [key, entry] : scenix::Walk(eventsMap)) scenix::Log::Info("eventName:{0}", key);
 }
 
 void Self::OnAnimEvent(const scenix::SharedRef<scenix::AnimationEvent>& animEvent) {

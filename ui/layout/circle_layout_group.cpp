@@ -1,5 +1,6 @@
 #include "ui/layout/circle_layout_group.h"
 
+#include "engine/base/walk.h"
 #include "engine/math/rotation.h"
 #include "engine/math/scalar.h"
 #include "engine/object/register.h"
@@ -39,7 +40,7 @@ void CircleLayoutGroup::RefreshPosition() {
 }
 
 void CircleLayoutGroup::ResetToOriginPos() {
-  for (const Ref<Transform>& child : childTransforms) {
+  for (const Ref<Transform>& child : Walk(childTransforms)) {
     if (child) SetOriginPos(child);
   }
 }

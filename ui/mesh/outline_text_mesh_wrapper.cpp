@@ -43,8 +43,9 @@ void Wrapper::SetOutlineColor(const scenix::Color& color) {
 
 void Wrapper::OnValidate() {
   for (size_t i = 1; i < m_AllTextMesh.size(); ++i) {
-    SetTransformOffset(m_AllTextMesh[i]->GetTransform(), static_cast<int32_t>(i - 1));
-    m_AllTextMesh[i]->color = m_OutlineColor;
+    const auto text = m_AllTextMesh[i];
+    text->color = m_OutlineColor;
+    SetTransformOffset(text->GetTransform(), static_cast<int32_t>(i - 1));
   }
 }
 

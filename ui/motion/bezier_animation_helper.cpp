@@ -4,6 +4,7 @@
 #include <utility>
 
 #include "engine/base/guard.h"
+#include "engine/base/walk.h"
 #include "engine/frame/jobs.h"
 #include "engine/frame/time.h"
 #include "engine/object/register.h"
@@ -63,7 +64,7 @@ void Helper::AddAnimByMulGoBezierPath(const Targets& targets, const Points& poin
                                       const Callback& callback, bool isLocalPos, float delay) {
   if (!targets) throw scenix::NullReference("there are no objects to fly");
   Group group;
-  for (const Target& target : *targets)
+  for (const Target& target : scenix::Walk(*targets))
     group = AddBezierPathInner(group, target, points, duration, speedCurve1, speedCurve2,
                                spawnCount, interval, randRadius, callback, isLocalPos, delay);
   DealNativeInner(group);
@@ -190,8 +191,8 @@ int64_t Helper::GenerateId() {
 
 void Helper::DoUpdate(float deltaTime) {
   std::vector<scenix::SharedRef<BezierAnimationInfo>> waitDeleteList;
-  for (const auto& [id, group] : BezierAnimationGroups) {
-    for (const auto& info : group->bezierAnimationInfos) {
+  for (const auto& [id, group] : scenix::Walk(BezierAnimationGroups)) {
+    for (const auto& info : scenix::Walk(group->bezierAnimationInfos)) {
       if (info->IsFinished()) waitDeleteList.push_back(info);
     }
   }
@@ -201,7 +202,7 @@ void Helper::DoUpdate(float deltaTime) {
   std::vector<Group> groups;
   for (const auto& [id, group] : BezierAnimationGroups) groups.push_back(group);
   for (const Group& group : groups) {
-    for (const auto& info : group->bezierAnimationInfos) {
+    for (const auto& info : scenix::Walk(group->bezierAnimationInfos)) {
       const auto index = static_cast<size_t>(info->spawnIndex);
       if (index < group->tNativeArray.size()) group->tNativeArray[index] = info->GetProgress();
       info->curTime += deltaTime;

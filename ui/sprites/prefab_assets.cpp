@@ -1,6 +1,7 @@
 #include "ui/sprites/prefab_assets.h"
 
 #include "engine/base/log.h"
+#include "engine/base/walk.h"
 #include "engine/object/register.h"
 #include "ui/util/item_at.h"
 
@@ -28,7 +29,7 @@ void PrefabAssets::AddPrefabList(const std::vector<Prefab>& prefabList) {
 void PrefabAssets::OnLoaded() {
   m_PrefabMaps.Clear();
   m_PrefabMaps.Reserve(m_PrefabList.size());
-  for (const Prefab& prefab : m_PrefabList) {
+  for (const Prefab& prefab : Walk(m_PrefabList)) {
     if (!prefab)
       Log::Error("[{0}]PrefabAssets中有Prefab为空！", GetName());
     else if (m_PrefabMaps.Contains(prefab->GetName()))

@@ -2,6 +2,7 @@
 #include <cmath>
 
 #include "engine/base/log.h"
+#include "engine/base/walk.h"
 #include "engine/device/screen.h"
 #include "engine/draw/camera.h"
 #include "engine/math/rotation.h"
@@ -146,7 +147,7 @@ void UIUtil::SyncTransformPositionAndRotation(Element target, Element follower) 
 
 void UIUtil::SyncTransformArrayPositionAndRotation(Element target,
                                                    const std::vector<Ref<Object>>& followers) {
-  for (Element follower : followers) SyncTransformPositionAndRotation(target, follower);
+  for (Element follower : Walk(followers)) SyncTransformPositionAndRotation(target, follower);
 }
 
 Vector3 UIUtil::GetPositionByEulerAngle(float eulerX, float eulerY, float eulerZ, float x, float y,

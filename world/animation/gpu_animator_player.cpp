@@ -3,6 +3,7 @@
 #include <utility>
 
 #include "engine/base/log.h"
+#include "engine/base/walk.h"
 #include "engine/entity/entity_world.h"
 #include "engine/frame/time.h"
 #include "engine/scene/scene_object.h"
@@ -151,7 +152,7 @@ std::vector<RuntimeEcsMaterial> Player::GenRuntimeECSMaterial(const Materials& m
 
 void Player::InitMaterials() {
   if (!looks_.empty()) return;
-  for (const auto& renderer : renderers_) {
+  for (const auto& renderer : scenix::Walk(renderers_)) {
     const Materials original = renderer ? renderer->sharedMaterials : Materials();
     looks_.push_back({original, GenRuntimeECSMaterial(original), {}});
   }

@@ -35,8 +35,8 @@ void Manager::OnDisable() {
   if (Instance.Get() != this) return;
   RemoveVisibilityManager();
   Instance = nullptr;
-  for (auto& page : _pageByBlock) {
-    if (page) std::exchange(page, nullptr)->Dispose();
+  for (size_t block = 0; block < _pageByBlock.size(); ++block) {
+    if (const auto page = std::exchange(_pageByBlock[block], nullptr)) page->Dispose();
   }
   _cache.clear();
   _assetIdToName.clear();

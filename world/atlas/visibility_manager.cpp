@@ -75,7 +75,7 @@ void Visibility::MarkItemDirty(Item item) {
 }
 
 void Visibility::MarkAllDirty() {
-  for (const Watched& watched : items) MarkItemDirty(watched.item);
+  for (size_t i = 0; i < items.size(); ++i) MarkItemDirty(items[i].item);
 }
 
 void Visibility::Refresh(int index) {
@@ -119,7 +119,8 @@ void Visibility::LateUpdate() {
 void Visibility::MarkMoved() {
   if (useJobSystem && (!hasScheduledJob || lastScheduleFrame == scenix::Time::FrameCount())) return;
   hasScheduledJob = false;
-  for (Watched& watched : items) {
+  for (size_t i = 0; i < items.size(); ++i) {
+    Watched& watched = items[i];
     const bool wasFound = std::exchange(watched.hasMoved, false);
     if (wasFound ||
         (!useJobSystem && watched.item && HasMoved(watched, *watched.item->GetTransform()))) {

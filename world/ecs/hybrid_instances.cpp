@@ -1,6 +1,7 @@
 #include <algorithm>
 
 #include "engine/base/limits.h"
+#include "engine/base/walk.h"
 #include "world/ecs/entity_labels.h"
 #include "world/ecs/hybrid_world.h"
 #include "world/ecs/sprite_render_data.h"
@@ -199,7 +200,7 @@ void Utility::Instantiate(Entity entity, scenix::SharedRef<scenix::EntityArray> 
 }
 
 Entity Utility::GetPrefabVariant(Template refCount, int layer, int sortingOrder) {
-  for (const Entity variant : refCount->entityPrefabVariants) {
+  for (const Entity variant : scenix::Walk(refCount->entityPrefabVariants)) {
     const RenderFilterSettings filter = GetRenderFilterSettings(variant);
     if ((layer == 0 || filter.Layer == layer) && filter.SortingOrder == sortingOrder)
       return variant;

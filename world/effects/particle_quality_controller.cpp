@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <optional>
 
+#include "engine/base/walk.h"
 #include "engine/object/register.h"
 
 namespace Engine::Effect {
@@ -35,7 +36,7 @@ void ParticleQualityController::Awake() {
 void ParticleQualityController::ApplyQualitySettings(
     const std::optional<QualitySettings>& settings) {
   if (!settings) return;
-  for (const auto& node : std::vector(settings->nodesToHide)) {
+  for (const auto& node : scenix::Walk(settings->nodesToHide)) {
     if (node) node->SetActive(false);
   }
   const float multiplier = settings->emissionRateMultiplier1;

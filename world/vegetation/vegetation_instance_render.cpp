@@ -4,6 +4,7 @@
 #include <utility>
 
 #include "core/util/shader_collection_warm_up.h"
+#include "engine/base/walk.h"
 #include "engine/math/rotation.h"
 #include "engine/object/register.h"
 #include "world/ecs/entity_hybrid_utility.h"
@@ -55,7 +56,7 @@ scenix::SharedRef<VegetationSectionSystem> Render::FindSections() const {
 
 void Render::InitInstanceData() {
   const auto enqueue = [this](const std::vector<int>& items) {
-    for (const int item : items) RenderEnQueue(item);
+    for (const int item : scenix::Walk(items)) RenderEnQueue(item);
   };
   plants_ = std::make_unique<InstancedPlants>(*m_instanceData, scenix::FromEuler(m_objectRotation),
                                               enqueue);

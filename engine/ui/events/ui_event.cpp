@@ -1,6 +1,7 @@
 #include "engine/ui/events/ui_event.h"
 
 #include "engine/base/guard.h"
+#include "engine/base/walk.h"
 #include "engine/object/register.h"
 #include "engine/ui/events/pointer_event.h"
 
@@ -24,7 +25,7 @@ void Call(const StoredCall& call, const ValueList& offered) {
 
 template <class... A>
 void UIEvent<A...>::Invoke(A... arguments) {
-  for (const StoredCall& call : std::vector(calls)) {
+  for (const StoredCall& call : Walk(calls)) {
     Guard([&] { Call(call, {ToValue(arguments)...}); }, call.target.Get());
   }
   listeners_(arguments...);
@@ -32,7 +33,7 @@ void UIEvent<A...>::Invoke(A... arguments) {
 
 template <class... A>
 void UIEvent<A...>::InvokeToCaller(A... arguments) {
-  for (const StoredCall& call : std::vector(calls)) Call(call, {ToValue(arguments)...});
+  for (const StoredCall& call : Walk(calls)) Call(call, {ToValue(arguments)...});
   listeners_.RaiseToCaller(arguments...);
 }
 

@@ -4,6 +4,7 @@
 #include "engine/base/guard.h"
 #include "engine/base/log.h"
 #include "engine/base/text.h"
+#include "engine/base/walk.h"
 #include "engine/device/system_language.h"
 #include "engine/object/register.h"
 #include "engine/ui/text/text.h"
@@ -52,7 +53,8 @@ void TulmLocalizeMgr::LoadTable() {
     return cells;
   };
   for (const std::string& language : cleanedAfterFirst(table->columns)) AddLanguage(language);
-  for (const DataTable::Row& row : table->rows) AddTextToDic(row.front(), cleanedAfterFirst(row));
+  for (const DataTable::Row& row : Walk(table->rows))
+    AddTextToDic(row.front(), cleanedAfterFirst(row));
 }
 
 void TulmLocalizeMgr::ChooseLanguage() {
@@ -111,7 +113,8 @@ void TulmLocalizeMgr::AddTextToDic(const std::string& key, const std::vector<std
   if (!languageDic) return Log::Error("dic not exist!!");
   size_t stored = 0;
   auto text = tex.begin();
-  for (const auto& [language, texts] : *languageDic) {
+  const auto languages = languageDic;
+  for (const auto& [language, texts] : Walk(*languages)) {
     if (text == tex.end()) break;
     if (texts->Contains(key)) {
       Log::Warning("{0} language exist key :{1}", language, key);

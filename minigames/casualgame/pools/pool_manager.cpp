@@ -3,6 +3,7 @@
 #include <utility>
 
 #include "engine/base/log.h"
+#include "engine/base/walk.h"
 #include "engine/object/register.h"
 #include "minigames/casualgame/root/tulm_game.h"
 #include "minigames/casualgame/root/tulm_refers.h"
@@ -17,8 +18,7 @@ bool PoolManager::needAysncInit() const {
 
 void PoolManager::WarmListedPools() {
   isAwake_ = true;
-  // A copy, as the callbacks of new objects may add pools.
-  for (const TulmPooledObject& listed : std::vector(poolOjectList)) {
+  for (const TulmPooledObject& listed : Walk(poolOjectList)) {
     warmPool(listed.prefabName, listed.go, kWarmCount);
   }
   SetAysncInitBool(true);
@@ -102,7 +102,7 @@ std::optional<int64_t> PoolManager::GetUse(ObjectRef clone) const {
 }
 
 void PoolManager::PrintStatus() const {
-  for (const auto& [name, pool] : prefabLookup) {
+  for (const auto& [name, pool] : Walk(prefabLookup)) {
     Log::Info("Object Pool for Prefab: {0} In Use: {1} Total {2}", name, pool->CountUsedItems(),
               pool->Count());
   }
@@ -117,7 +117,7 @@ void PoolManager::Update() {
 }
 
 void PoolManager::OnDestroy() {
-  for (const auto& [name, pool] : prefabLookup) pool->Dispose();
+  for (const auto& [name, pool] : Walk(prefabLookup)) pool->Dispose();
   TulmBehvSingleton::OnDestroy();
 }
 

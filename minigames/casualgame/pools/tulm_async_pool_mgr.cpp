@@ -4,6 +4,7 @@
 #include <utility>
 
 #include "engine/base/log.h"
+#include "engine/base/walk.h"
 #include "engine/device/preferences.h"
 #include "engine/math/rotation.h"
 #include "engine/object/register.h"
@@ -30,7 +31,7 @@ void TulmAsyncPoolMgr::Awake() {
 }
 
 void TulmAsyncPoolMgr::AddToPoolObjectList(Ref<TulmReferSo> tulmRefer) {
-  for (const TulmReferCollectionData& entry : tulmRefer->data) {
+  for (const TulmReferCollectionData& entry : Walk(tulmRefer->data)) {
     if (!SceneObjectOf(entry.gameObject)) continue;
     if (std::ranges::count(poolOjectList, entry.key, &TulmPooledObject::prefabName) > 0)
       Log::Warning("Tulm game init same pool object " + entry.key);

@@ -3,6 +3,7 @@
 #include <utility>
 
 #include "engine/base/log.h"
+#include "engine/base/walk.h"
 #include "engine/object/register.h"
 #include "minigames/casualgame/collections/pooled_collections.h"
 #include "minigames/casualgame/scripting/lua_behv.h"
@@ -46,18 +47,18 @@ void LuaData::InitLua(const LuaTable& instance) {
     }
   }
   // Copies, here and below: a table may run a script when it is written to.
-  for (const SerializedObjValue& stored : std::vector(SerializedObjValues)) {
+  for (const SerializedObjValue& stored : Walk(SerializedObjValues)) {
     if (stored.value && infoDict->Contains(stored.key)) luaInstance.Set(stored.key, stored.value);
   }
-  for (const SerializedValue& stored : std::vector(SerializedValues)) GiveText(stored);
+  for (const SerializedValue& stored : Walk(SerializedValues)) GiveText(stored);
 }
 
 void LuaData::SyncToLua(const std::string& key) {
   if (!infoDict) return;
-  for (const SerializedObjValue& stored : std::vector(SerializedObjValues)) {
+  for (const SerializedObjValue& stored : Walk(SerializedObjValues)) {
     if (stored.key == key) luaInstance.Set(key, stored.value);
   }
-  for (const SerializedValue& stored : std::vector(SerializedValues)) {
+  for (const SerializedValue& stored : Walk(SerializedValues)) {
     if (stored.key == key) GiveText(stored);
   }
 }

@@ -5,6 +5,7 @@
 
 #include "engine/base/log.h"
 #include "engine/base/text.h"
+#include "engine/base/walk.h"
 #include "engine/object/register.h"
 #include "minigames/lua/texts/text_widget.h"
 
@@ -76,7 +77,7 @@ void LanguageMgr::Parsing(const std::string& s, const std::string& t) {
   std::erase_if(cbList, [](const Waiting& waiting) {
     return waiting.call.HasEnded() || (waiting.label.GetInstanceId() != 0 && !waiting.label);
   });
-  for (const Waiting& waiting : std::vector(cbList)) waiting.call();
+  for (const Waiting& waiting : Walk(cbList)) waiting.call();
 }
 
 std::string LanguageMgr::Lang(const std::string& key) const {

@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "engine/base/guard.h"
+#include "engine/base/walk.h"
 #include "engine/device/screen.h"
 #include "engine/math/scalar.h"
 #include "engine/object/register.h"
@@ -66,7 +67,7 @@ void MobileInputMgr::ExecuteKeyboardAction(bool /*isShow*/, float keyboardHeight
   Log::Info("[Keyboard] ExecuteKeyboardAction keyboardHeight:{0}, lastKeyboardHeight: {1}",
             keyboardHeight, lastKeyboardHeight);
   lastKeyboardHeight = keyboardHeight;
-  for (Listener& listener : std::vector(funMap)) {
+  for (Listener listener : Walk(funMap)) {
     Notify(listener, keyboardHeight > 0, TruncateToInt(keyboardHeight));
   }
 }

@@ -8,6 +8,7 @@
 
 #include "engine/base/format.h"
 #include "engine/base/text.h"
+#include "engine/base/walk.h"
 #include "ui/richtext/html/html_to_rtf.h"
 
 namespace Druv::Script {
@@ -65,7 +66,7 @@ std::string HtmlToRtf::rt_size(Text value) {
 
 std::string HtmlToRtf::rt_font(Tag tag) {
   std::string opening;
-  for (const auto& [name, value] : tag->attributes) {
+  for (const auto& [name, value] : Walk(tag->attributes)) {
     if (name == "color")
       opening += rt_color(value);
     else if (name == "size")
@@ -89,7 +90,7 @@ std::string HtmlToRtf::rt_font_close(Tag tag) {
 
 std::string HtmlToRtf::rt_span(Tag tag) {
   std::string opening;
-  for (const auto& [name, value] : tag->attributes) {
+  for (const auto& [name, value] : Walk(tag->attributes)) {
     if (name == "style")
       opening += rt_span_style(value);
     else

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "engine/base/walk.h"
 #include "engine/object/register.h"
 #include "ui/richtext/inline/inline_text.h"
 
@@ -55,7 +56,7 @@ void InlineManager::UpdateTextInfo(const Ref<InlineText>& text, int id,
     if (!quads) quads = Pool<MeshInfo>::Get();
     quads->Reset();
     quads->visable = visible;
-    for (const auto& tag : *tags) {
+    for (const auto& tag : Walk(*tags)) {
       if (tag->Pos.size() < 4 || tag->UVs.size() < 4) continue;
       for (size_t i = 0; i < 4; ++i) {
         quads->Vertices->push_back(

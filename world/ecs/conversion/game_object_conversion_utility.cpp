@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "engine/base/log.h"
+#include "engine/base/walk.h"
 #include "engine/draw/sprite_renderer.h"
 #include "engine/object/register.h"
 #include "world/animation/baked_asset.h"
@@ -85,7 +86,7 @@ scenix::RenderMeshArray Utility::ConvertMeshRenderersToRenderMeshArray(
     AddOnce(lists.meshes, SpriteRenderData::GetSpriteQuad());
   };
   const auto atlas = Vendar::VTTextAtlasShelf::GetInstance();
-  for (const auto& renderer : renderers) {
+  for (const auto& renderer : scenix::Walk(renderers)) {
     if (const auto* sprite = dynamic_cast<scenix::SpriteRenderer*>(renderer.Get())) {
       if (sprite->sprite) addQuad(sprite->sprite->texture, &SpriteRenderData::GetOrCreateMaterial);
     } else if (dynamic_cast<scenix::TextMesh*>(renderer.Get())) {

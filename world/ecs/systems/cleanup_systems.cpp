@@ -2,6 +2,7 @@
 
 #include <utility>
 
+#include "engine/base/walk.h"
 #include "engine/object/register.h"
 #include "world/ecs/components.h"
 #include "world/ecs/sprite_render_data.h"
@@ -78,7 +79,7 @@ void VTFontCleanupSystem::OnDestroy() {
 
 void VTFontCleanupSystem::Release(const std::vector<Entity>& labels) {
   const auto atlas = Vendar::VTTextAtlasShelf::GetInstance();
-  for (const Entity label : labels) {
+  for (const Entity label : scenix::Walk(labels)) {
     if (atlas) atlas->Release(GetStore().Find<VTFontCleanup>(label)->Key);
     GetStore().Remove<VTFontCleanup>(label);
   }
