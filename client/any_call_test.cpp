@@ -20,6 +20,7 @@
 #include "engine/base/test_folder.h"
 #include "engine/frame/frame_loop.h"
 #include "engine/lua/test_any_call.h"
+#include "engine/object/hotfix_slot.h"
 #include "engine/object/object_table.h"
 #include "luahost/test_script_game.h"
 
@@ -57,6 +58,21 @@ std::vector<const Class*> ClassesOf(int share) {
   return classes;
 }
 
+// Makes an object while all methods of its class fail, and lets it end so.
+constexpr const char* kEndWithoutMethods = R"(
+  local class, methods = ...
+  local function Replace(with)
+    for _, method in ipairs(methods) do pcall(hotfix, class, method, with) end
+  end
+  Replace(function() error "not today" end)
+  local holder = CS.scenix.SceneObject.Create "holder"
+  if not pcall(holder.AddComponent, holder, class) then
+    for _, argument in ipairs{false, true, 1, "a"} do pcall(class, argument) end
+  end
+  pcall(CS.scenix.Object.DestroyImmediate, holder)
+  collectgarbage()
+  Replace(nil))";
+
 class AbusedGame : ScriptGame {
  public:
   AbusedGame()
@@ -75,6 +91,7 @@ class AbusedGame : ScriptGame {
     for (const Class* type : classes) {
       std::fprintf(stderr, "%s\n", type->GetFullName().c_str());
       alarm(AnyCaller::Setting("ANY_CALL_SECONDS", 120));  // for a call that never ends
+      if (!type->IsOfEngine()) EndWithoutMethods(*type);
       const int32_t firstId = scenix::SceneObject::Create("first")->GetInstanceId();
       caller.Begin(*type, AnyCaller::Setting("ANY_CALL_SEED", 1));
       for (int frame = AnyCaller::Setting("ANY_CALL_FRAMES", 4); frame > 0; --frame) {
@@ -89,6 +106,13 @@ class AbusedGame : ScriptGame {
   }
 
  private:
+  static void EndWithoutMethods(const Class& type) {
+    std::vector<std::string> methods;
+    for (const std::string_view name : scenix::HotfixSlot::GetNames(type))
+      methods.emplace_back(name);
+    Druv::Script::LuaEnvironment::LuaEnv()->Load(kEndWithoutMethods).Call(type, methods);
+  }
+
   void TestBody() override {}
 };
 

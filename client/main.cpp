@@ -61,6 +61,6 @@ int main(int count, char** arguments) {
     std::fprintf(stderr, "%s\n", error.what());
     status = 1;
   }
-  Druv::Base::LogDebug::Instance()->Destroy();  // the last lines reach the disk
+  Druv::Base::LogDebug::WriteOut();
   return status;
 }

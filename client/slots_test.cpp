@@ -36,5 +36,28 @@ TEST(Slots, EveryOneCanBeFilledAndEmptied) {
   EXPECT_GT(filled, 4000) << "slots aren't found";
 }
 
+TEST(Slots, AreThereForInheritedMethodsAndForWhatScriptsCannotCall) {
+  LuaEnv environment;
+  environment.Run(R"(
+    for class, methods in pairs {
+      ["Druv.UI.ClickIsOverUI"] = {"IsOverUI"},
+      ["PointIsOverUI"] = {"IsOverUI"},
+      ["Druv.Script.HtmlToRtf"] = {"pop_tag"},
+      ["Druv.Script.Plugin"] = {"RemoveModule"},
+      ["Vegetation.JobHandleManger"] = {"ExecuteJob", "RemoveJob", "CompleteJob"},
+      ["GPUAnimationBaker.Engine.GpuAnimatorBehvLogic"] = {"GenRuntimeECSMaterial"},
+      ["Scenix.Entities.PreUpdateBarrierSystem"] = {"OnCreate"},
+      ["Scenix.Entities.LuaEntityCulling"] = {"OnCreate"},
+      ["Scenix.Entities.LuaEntityTransformUpdate"] = {"OnCreate"},
+    } do
+      local found = CS
+      for part in class:gmatch "[^.]+" do found = found[part] end
+      for _, method in ipairs(methods) do
+        hotfix(found, method, print)
+        hotfix(found, method, nil)
+      end
+    end)");
+}
+
 }  // namespace
 }  // namespace scenix

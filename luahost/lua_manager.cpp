@@ -86,7 +86,7 @@ int32_t LuaManager::GetLuaMemory() {
 void LuaManager::Awake() {
   Instance = this;
   GetSceneObject()->KeepAcrossScenes();
-  compiler_ = std::make_unique<ScriptCompiler>();
+  compiler_ = std::make_shared<ScriptCompiler>();
 }
 
 void LuaManager::Start() {

@@ -119,7 +119,7 @@ class LuaManager : public scenix::Component {
   Scripts m_backupScriptTextBytes;  // sources beside byte code, in a 32-bit process
   std::vector<std::pair<std::string, scenix::Bytes>> binaryPBData;
   std::unique_ptr<CompileInfo> pbCompileInfo;
-  std::unique_ptr<ScriptCompiler> compiler_;
+  scenix::SharedRef<ScriptCompiler> compiler_;
   double decryptorStartTime = 0;
   float decryptorPercent = -1;
   bool bundleFailed_ = false;

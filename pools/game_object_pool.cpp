@@ -127,16 +127,19 @@ void GameObjectPool::Renew(const Pool& pool) {
   }
 }
 
-// An answer may ask for more, which waits for the next frame, or end all that is here.
+// An answer may ask for more, which waits for the next frame. Whatever is called may end all that
+// is here.
 void GameObjectPool::Update() {
   const size_t count = m_LoadNodes.size();
   for (size_t i = 0; i < std::min(count, m_LoadNodes.size()); ++i) {
-    if (const Pool pool = m_LoadNodes[i].pool; pool->IsCorrupted()) {
+    const Pool pool = m_LoadNodes[i].pool;
+    if (pool->IsCorrupted()) {
       Renew(pool);
       continue;
     }
-    const LoadState state = m_LoadNodes[i].pool->GetLoadState();
+    const LoadState state = pool->GetLoadState();
     if (state == LoadState::NONE || state == LoadState::LOADING) continue;
+    if (i >= m_LoadNodes.size() || m_LoadNodes[i].pool != pool) continue;
     const LoadNode node = std::exchange(m_LoadNodes[i], {});
     if (state == LoadState::STOP) continue;
     try {

@@ -22,7 +22,7 @@ FileStream::FileStream(const std::string& path) : path_(path) {
 }
 
 FileStream::~FileStream() {
-  Close();
+  if (fd_ >= 0) close(fd_);
 }
 
 int64_t FileStream::GetLength() const {

@@ -49,7 +49,9 @@ HttpDownload::HttpDownload(bool bAsync) : m_queue(std::make_shared<TaskQueue>())
 }
 
 HttpDownload::~HttpDownload() {
-  HttpDownload::Dispose();
+  if (IsOfTheThreads()) return;
+  m_ThreadMgr->End();
+  StaticVariableCleanupManager::UnregisterCleanupTarget(m_cleanup.get());
 }
 
 scenix::SharedRef<Task> HttpDownload::ReqTask(const std::string& url, const std::string& path,

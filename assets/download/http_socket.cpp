@@ -25,7 +25,7 @@ HttpSocket::HttpSocket(SocketPoller& poller, bool keepAlive)
     : WebRequest(poller), m_keepAlive(keepAlive) {}
 
 HttpSocket::~HttpSocket() {
-  HttpSocket::Close();
+  if (m_HttpSocket && m_keepAlive) Forget(m_HttpSocket);
 }
 
 SocketWait HttpSocket::ConnectStep(const Uri& uri) {
@@ -86,6 +86,10 @@ void HttpSocket::ReleaseSocket(const scenix::SharedRef<TcpSocket>& socket) {
 }
 
 void HttpSocket::RemoveSocket(const scenix::SharedRef<TcpSocket>& socket) {
+  Forget(socket);
+}
+
+void HttpSocket::Forget(const scenix::SharedRef<TcpSocket>& socket) noexcept {
   std::lock_guard lock(m_lockObj);
   std::erase_if(internalPool, [&](const PooledSocket& entry) { return entry.socket == socket; });
 }

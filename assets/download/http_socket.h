@@ -44,6 +44,8 @@ class HttpSocket : public WebRequest {
     uint16_t port;
     bool isSocektFree;
   };
+  static void Forget(const scenix::SharedRef<TcpSocket>& socket) noexcept;
+
   static std::vector<PooledSocket> internalPool;
   static std::mutex m_lockObj;
 

@@ -22,6 +22,7 @@ class IHttpThread {
   virtual void Start(scenix::SharedRef<HttpDownload> mgr) = 0;
   // Breaks off every transfer and wakes whoever waits; the threads then end by themselves.
   virtual void Stop() = 0;
+  virtual void End() noexcept = 0;  // the same, but no script can stand in for it
   virtual bool IsRunning() const = 0;
   virtual void SetEvent() = 0;  // there is a new task
   virtual void Run(const scenix::SharedRef<HttpDownload>& mgr) = 0;
@@ -32,6 +33,7 @@ class HttpThread : public IHttpThread, public std::enable_shared_from_this<HttpT
  public:
   void Start(scenix::SharedRef<HttpDownload> mgr) override;
   void Stop() override;
+  void End() noexcept override;
   bool IsRunning() const override;
   void SetEvent() override;
   void Run(const scenix::SharedRef<HttpDownload>& mgr) override;
@@ -51,7 +53,6 @@ class HttpThread : public IHttpThread, public std::enable_shared_from_this<HttpT
 
   using TaskPtr = scenix::SharedRef<Task>;
 
-  void End() noexcept;
   void Carry(const TaskPtr& task);
   void Do(const TaskPtr& task);
   Outcome Transfer(class HttpRequest& request, const TaskPtr& task, Buffers& buffers);

@@ -16,6 +16,7 @@ class HttpThreadA : public IHttpThread, public std::enable_shared_from_this<Http
  public:
   void Start(scenix::SharedRef<HttpDownload> mgr) override;
   void Stop() override;
+  void End() noexcept override;
   bool IsStoped() const;
   bool IsRunning() const override;
   void SetEvent() override;
@@ -31,8 +32,6 @@ class HttpThreadA : public IHttpThread, public std::enable_shared_from_this<Http
     uint32_t taskId = 0;
     bool TakeTask(HttpDownload& mgr);
   };
-
-  void End() noexcept;
 
   std::array<Slot, m_nAsyncNum> m_slots;
   Signals m_autoResetEvent{1};

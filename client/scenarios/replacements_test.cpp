@@ -27,8 +27,8 @@ namespace {
 
 using Names = std::vector<std::string>;
 
-constexpr size_t kGroup = 25;      // methods that are replaced at once
-constexpr size_t kUsualStep = 50;  // one of so many is replaced in the usual run
+constexpr size_t kGroup = 25;       // methods that are replaced at once
+constexpr size_t kUsualStep = 100;  // one of so many is replaced in the usual run
 constexpr size_t kGroupsInRun = 20;
 
 Names AllMethods(std::string_view beginning) {

@@ -137,6 +137,10 @@ void LogDebug::Destroy() {
   isPaused = false;
 }
 
+void LogDebug::WriteOut() noexcept {
+  TheParts().worker->Finish();
+}
+
 void LogDebug::OnApplicationPause(bool pauseStatus) noexcept {
   isPaused = pauseStatus;
 }

@@ -150,6 +150,8 @@ class LogDebug {
   // Writes what waits, ends the threads and closes the file. Lines after it are dropped until
   // EnableLogFile is set again.
   void Destroy();
+  // For the end of the process: all lines reach the disk, whatever scripts have replaced.
+  static void WriteOut() noexcept;
 
  private:
   static constexpr int32_t kMaxCachedCount = 3000;

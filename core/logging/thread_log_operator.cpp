@@ -15,6 +15,10 @@ namespace Druv::Base {
 void BaseLogOperator::CompressMultiLogFile(int32_t, const LogDebug::FileList&) {}
 
 void ThreadLogOperator::Destroy() {
+  Finish();
+}
+
+void ThreadLogOperator::Finish() noexcept {
   LogReader::Destroy();
   LogWriter::Destroy();
 }

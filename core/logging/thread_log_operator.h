@@ -16,6 +16,7 @@ namespace Druv::Base {
 class ThreadLogOperator final : public BaseLogOperator, LogWriter, LogReader {
  public:
   void Destroy() override;
+  void Finish() noexcept;  // the same, but no script can stand in for it
   // Takes lines and requests again after Destroy.
   void Restart();
 

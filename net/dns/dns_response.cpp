@@ -27,6 +27,10 @@ bool IsQuote(std::string_view text, size_t place) {
   return text[place] == '"' && (place == 0 || text[place - 1] != '\\');
 }
 
+}  // namespace
+
+// Known to other files, as the compiler would take it for `noexcept` else, and its replacement may
+// throw.
 SCENIX_REPLACEABLE size_t FindMatchingBracket(std::string_view text, size_t start, char open,
                                               char close) {
   int depth = 0;
@@ -39,6 +43,8 @@ SCENIX_REPLACEABLE size_t FindMatchingBracket(std::string_view text, size_t star
   }
   return kNowhere;
 }
+
+namespace {
 
 SCENIX_REPLACEABLE std::string ExtractStringValue(std::string_view text, std::string_view key) {
   const std::string_view value = ValueOnward(text, key);

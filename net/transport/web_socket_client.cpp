@@ -155,8 +155,7 @@ void WebSocketClient::Disconnect() {
 
 void WebSocketClient::DropSocket() {
   if (const auto socket = std::move(m_Connection)) socket->Close();
-  m_bRunReceive = false;
-  StopSend();
+  isSending_ = m_bRunSend = m_bRunReceive = false;
 }
 
 void WebSocketClient::Close() {

@@ -17,6 +17,8 @@ class OverUITests {
  public:
   using Canvas = scenix::Ref<scenix::UICanvas>;
 
+  virtual ~OverUITests() = default;  // scripts replace the tests of one name alone
+
   bool IsPointerOverUIObject(int fingerID);
   bool IsPointerOverUIObject(const scenix::Vector2& screenPosition);
   bool IsPointerOverUIObject(const Canvas& canvas, const scenix::Vector2& screenPosition);

@@ -141,6 +141,7 @@ const auto kLogic = scenix::Register<Logic, GpuAnimatorPlayer>()
                         .Method<&Logic::SetAnimatorState>()
                         .Method<&Logic::SetAttackLoopInterval>()
                         .Method<&Logic::SetDissolve>()
+                        .Method<&Logic::GenRuntimeECSMaterial>()
                         .Method<&Logic::SetMaterialFloat>()
                         .Method<&Logic::SetLayer>();
 }

@@ -27,7 +27,7 @@ const scenix::ShaderProperty kShadowColor("_Shadow_Color");
 }  // namespace
 
 Player::~GpuAnimatorPlayer() {
-  StopUpdate();
+  routine_.Stop();
 }
 
 void Player::Attach(Ref<scenix::Component> host) {

@@ -59,7 +59,7 @@ void WorldCamera::Drag(const Vector2& ground) {
   Vector2 step = wanted;
   if (enableReboundXY) {
     step = DampBeyondBounds(wanted);
-  } else {
+  } else if (!CheckCanDragout(viewCenter_.x, viewCenter_.y)) {
     for (int axis = 0; axis < 2; ++axis) {
       if (GetBounds()[axis].Overshoot(viewCenter_[axis], step[axis]) > 0) step[axis] = 0;
     }

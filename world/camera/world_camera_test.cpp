@@ -166,6 +166,19 @@ TEST_F(WorldCameraTest, BeyondElasticBoundsADragIsDampedAndTheViewReturns) {
   EXPECT_EQ(X(), 500);
 }
 
+TEST_F(WorldCameraTest, ADragAsksWhetherTheViewIsWithinTheBounds) {
+  Run(R"(
+    local at
+    hotfix(CS.Druv.Script.WorldCamera, "CheckCanDragout", function(_, x, y)
+      at = {x, y}
+      return true
+    end)
+    local center = view:GetViewCenter()
+    view:OnTouchBegan(200, 200)
+    view:OnTouchMoved(184, 200)
+    assert(at[1] == center.x and at[2] == center.y))");
+}
+
 TEST_F(WorldCameraTest, TheZoomComesToRestAlsoWhereNoLensMeetsItExactly) {
   Run(R"(
     Presets {{"limit_min", 25, 60}, {"min", 50, 70}, {"limit_max", 400, 90}}

@@ -280,6 +280,22 @@ TEST_F(HybridUtilityTest, ModelsThatOutliveTheDisposalEndQuietlyAndCountForNoLat
   EXPECT_EQ(Utility::DestroyEntity(fresh), rock.GetInstanceId());
 }
 
+TEST_F(HybridUtilityTest, IsMadeAnewForAWorldWhoseForerunnerFailedToEndIt) {
+  const Object rock = WithMesh(Node("rock"));
+  Run(R"(
+    hotfix(CS.Scenix.Entities.ECBInitSystem, "OnDestroy", function() error "no end" end)
+    hotfix(CS.Scenix.Entities.ECBInitSystem, "OnCreate", function() error "no beginning" end))");
+  scenix::EntityWorld::DisposeDefault();
+  EXPECT_THROW(Utility::Instantiate(rock, 0, 0, false, 0), scenix::NullReference);
+  scenix::EntityWorld::CreateDefault("second");
+  EXPECT_THROW(Utility::Instantiate(rock, 0, 0, false, 0), scenix::NullReference);
+  Run(R"(hotfix(CS.Scenix.Entities.ECBInitSystem, "OnDestroy", nil)
+         hotfix(CS.Scenix.Entities.ECBInitSystem, "OnCreate", nil))");
+  Utility::Create();
+  EXPECT_TRUE(Utility::Instantiate(rock, 0, 0, false, 0));
+  EXPECT_EQ(log.Take().size(), 2u);  // the replacements' errors
+}
+
 TEST_F(HybridUtilityTest, AnInstanceMadeLateInAFrameDoesNotFlashAtTheOrigin) {
   Give("rock", WithMesh(Node("rock")));
   Run(R"(

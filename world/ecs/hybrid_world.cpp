@@ -9,6 +9,7 @@ namespace Scenix::Entities {
 std::unique_ptr<HybridWorld>& HybridWorld::Slot() noexcept {
   // Never destroyed: at the end of the process the default world may outlast it.
   static auto& slot = *new std::unique_ptr<HybridWorld>;
+  if (slot && slot->owner_.lock() != scenix::EntityWorld::GetDefault()) slot = nullptr;
   return slot;
 }
 
@@ -18,7 +19,10 @@ HybridWorld& HybridWorld::Get() {
 }
 
 HybridWorld::HybridWorld(scenix::EntityWorld& world)
-    : world(world), store(world.GetStore()), commands_(world.Find<ECBInitSystem>()) {}
+    : world(world),
+      store(world.GetStore()),
+      owner_(scenix::EntityWorld::GetDefault()),
+      commands_(world.Find<ECBInitSystem>()) {}
 
 bool HybridWorld::Exists(Entity entity) const {
   if (store.Exists(entity)) return true;

@@ -13,7 +13,7 @@ class HybridWorld {
  public:
   // Throws NullReference when there is none.
   static HybridWorld& Get();
-  static std::unique_ptr<HybridWorld>& Slot() noexcept;
+  static std::unique_ptr<HybridWorld>& Slot() noexcept;  // empty once that world is gone
 
   explicit HybridWorld(scenix::EntityWorld& world);
 
@@ -69,6 +69,7 @@ class HybridWorld {
   bool isDispose = false;
 
  private:
+  std::weak_ptr<scenix::EntityWorld> owner_;
   scenix::SharedRef<ECBInitSystem> commands_;
 };
 

@@ -96,4 +96,8 @@ const auto kPlugin = WithModuleSteps(scenix::Register<Plugin, IPlugin>()
 
 }  // namespace
 
+const bool Plugin::kSteps =
+    scenix::Extend<Plugin>()
+        .Step<static_cast<void (Plugin::*)(const std::string&)>(&Plugin::RemoveModule)>();
+
 }  // namespace Druv::Script

@@ -50,6 +50,8 @@ class Plugin : public IPlugin {
   void Shut() override;
 
  private:
+  static const bool kSteps;
+
   void RemoveModule(const std::string& name);
   void OnModuleInitialized();
 

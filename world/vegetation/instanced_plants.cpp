@@ -38,8 +38,8 @@ InstancedPlants::InstancedPlants(const InstanceData& data, const scenix::Quatern
 }
 
 InstancedPlants::~InstancedPlants() {
-  JobHandleManger::Instance().RemoveJob(cellJob_);
-  JobHandleManger::Instance().RemoveJob(rayJob_);
+  JobHandleManger::Instance().Forget(cellJob_);
+  JobHandleManger::Instance().Forget(rayJob_);
 }
 
 void InstancedPlants::StartCulling(const scenix::Camera& camera) {

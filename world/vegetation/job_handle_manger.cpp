@@ -12,17 +12,21 @@ JobHandleManger& JobHandleManger::Instance() {
   return instance;
 }
 
-void JobHandleManger::ExecuteJob(IJobProxy& job) {
-  if (std::ranges::find(running_, &job, &Running::job) != running_.end()) return;
-  running_.push_back({&job, job.CreateJobHandle()});
+void JobHandleManger::ExecuteJob(const Lent& job) {
+  if (std::ranges::find(running_, job.get(), &Running::job) != running_.end()) return;
+  running_.push_back({job.get(), job->CreateJobHandle()});
 }
 
-void JobHandleManger::RemoveJob(IJobProxy& job) {
+void JobHandleManger::RemoveJob(const Lent& job) {
+  Finish(*job);
+}
+
+void JobHandleManger::CompleteJob(const Lent& job) {
+  if (Finish(*job)) job->OnJobCompleted();
+}
+
+void JobHandleManger::Forget(IJobProxy& job) noexcept {
   Finish(job);
-}
-
-void JobHandleManger::CompleteJob(IJobProxy& job) {
-  if (Finish(job)) job.OnJobCompleted();
 }
 
 bool JobHandleManger::Finish(IJobProxy& job) {
@@ -39,12 +43,20 @@ void JobHandleManger::OnLateUpdate() {
   while (true) {
     const auto due = std::ranges::find(running_, true, &Running::isDue);
     if (due == running_.end()) return;
+    due->isDue = false;
     scenix::Guard([&, job = due->job] { CompleteJob(*job); });
   }
 }
 
 namespace {
+const auto kProxy = scenix::Register<JobHandleManger::IJobProxy>();
 const auto kManager = scenix::Register<JobHandleManger>().Step<&JobHandleManger::OnLateUpdate>();
-}
+}  // namespace
+
+const bool JobHandleManger::kSteps =
+    scenix::Extend<JobHandleManger>()
+        .Step<scenix::Overload<void(const Lent&)>(&JobHandleManger::ExecuteJob)>()
+        .Step<scenix::Overload<void(const Lent&)>(&JobHandleManger::RemoveJob)>()
+        .Step<scenix::Overload<void(const Lent&)>(&JobHandleManger::CompleteJob)>();
 
 }  // namespace Vegetation

@@ -6,6 +6,8 @@
 
 #include <gtest/gtest.h>
 
+#include "engine/lua/lua_env.h"
+
 namespace Vegetation {
 namespace {
 
@@ -50,6 +52,27 @@ TEST(JobHandleManger, TellsAJobOnceAndOnlyWhenItIsThrough) {
   manager.CompleteJob(job);
   manager.CompleteJob(job);
   EXPECT_EQ(std::pair(job.completions, removed.completions), std::pair(2, 0));
+}
+
+// A pass whose step does nothing must come to its end, and what a job works on may go at any time.
+TEST(JobHandleManger, ForgetsAJobWhateverScriptsHaveReplaced) {
+  scenix::LuaEnv scripts;
+  JobHandleManger manager;
+  Job job;
+  job.mayEnd = true;
+  manager.ExecuteJob(job);
+  scenix::Jobs::CompleteAll();
+  for (const char* function : {"function() end", "function() error 'no' end"}) {
+    scripts.Run(std::string("for _, name in ipairs{'ExecuteJob', 'RemoveJob', 'CompleteJob'} do "
+                            "hotfix(CS.Vegetation.JobHandleManger, name, ") +
+                function + ") end");
+    manager.OnLateUpdate();
+    EXPECT_EQ(std::pair(job.starts, job.completions), std::pair(1, 0));
+  }
+  manager.Forget(job);
+  scripts.Run("hotfix(CS.Vegetation.JobHandleManger, 'CompleteJob', nil)");
+  manager.CompleteJob(job);
+  EXPECT_EQ(job.completions, 0);
 }
 
 }  // namespace

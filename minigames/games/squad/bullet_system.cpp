@@ -83,6 +83,10 @@ void BulletSystem::OnJobCompleted() {
   }
 }
 
+BulletSystem::~BulletSystem() {
+  JobHandleManger::Instance().Forget(*this);
+}
+
 void BulletSystem::OnDestroy() {
   JobHandleManger::Instance().RemoveJob(*this);
 }

@@ -15,6 +15,7 @@ class BulletSystem : public scenix::Component, private Vegetation::JobHandleMang
   using Place = SlotTable::Place;
   static constexpr size_t kCapacity = 1000;  // more don't fly
 
+  ~BulletSystem() override;
   static scenix::Ref<BulletSystem> Instance();
 
   // Along its forward, until the game time `time`. Then it stands still and, if it has a LuaBehv,

@@ -163,6 +163,10 @@ void LookAtTargetSystem::OnJobCompleted() {
   enemies_.TakeResults(soldiers_);
 }
 
+LookAtTargetSystem::~LookAtTargetSystem() {
+  JobHandleManger::Instance().Forget(*this);
+}
+
 void LookAtTargetSystem::OnDestroy() {
   JobHandleManger::Instance().RemoveJob(*this);
 }

@@ -17,6 +17,7 @@ class LookAtTargetSystem : public scenix::Component,
   using Place = SlotTable::Place;
   static constexpr int32_t maxSize = 256;  // units of a team; more get no target
 
+  ~LookAtTargetSystem() override;
   static scenix::Ref<LookAtTargetSystem> Instance();
 
   void RegisterSoldier(Place soldier, float lockTargetDis);

@@ -15,6 +15,8 @@ class HtmlReader {
   enum Token { kError = -1, kEnd = 0, kIdentifier = 1, kString = 2, kSymbol = 4, kContent = 5 };
   static constexpr int kDeepestNesting = 200;
 
+  virtual ~HtmlReader() = default;  // scripts replace the steps of a derived reader alone
+
   scenix::SharedRef<HtmlBody> parse(const std::string& body);  // null after an error
 
   // Its steps. Those that answer a token leave its text in `mLexText`.

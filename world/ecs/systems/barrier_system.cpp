@@ -12,6 +12,10 @@ PreUpdateBarrierSystem::Place PreUpdateBarrierSystem::GetPlace() const {
   return PlaceIn<scenix::InitializationGroup>(Turn::Barrier);
 }
 
+// There is nothing to do at the systems' creation, but scripts may do something.
+void PreUpdateBarrierSystem::OnCreate() {}
+void LuaEntitySystemBase::OnCreate() {}
+
 void PreUpdateBarrierSystem::OnUpdate() {
   SyncJob();
   commands_.Playback(GetStore());

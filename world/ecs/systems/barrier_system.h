@@ -11,6 +11,7 @@ namespace Scenix::Entities {
 class PreUpdateBarrierSystem : public scenix::EntitySystem {
  public:
   Place GetPlace() const override;
+  void OnCreate() override;
   void OnUpdate() override;
   void OnDestroy() override;
 
@@ -27,6 +28,7 @@ class PreUpdateBarrierSystem : public scenix::EntitySystem {
 // A system whose jobs come after those of the last such system that ran.
 class LuaEntitySystemBase : public scenix::EntitySystem {
  public:
+  void OnCreate() override;
   void TakeTurn() final;
   using EntitySystem::OnUpdate;
   // Gives what the next one is to wait for.

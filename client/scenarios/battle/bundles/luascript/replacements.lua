@@ -112,19 +112,39 @@ local function Replace(method, manner)
 end
 
 -- When no battle comes to its end, what was called may keep the others from being called.
-local function PlayWithout(methods, manner)
-  local restore = {}
-  for method in methods:gmatch "%S+" do restore[#restore + 1] = Replace(method, manner) end
+local function FightOn(restore)
   for _ = 1, MOST_BATTLES do
     local frames = 0
     restarts = 0
-    if Fight(function()
+    local isFought = Fight(function()
       frames = frames + 1
       return frames < MOST_FRAMES
-    end) then break end
+    end)
+    if isFought then return end
     for _, each in ipairs(restore) do each(true) end
   end
+end
+
+local function ReplaceAll(methods, manner)
+  local restore = {}
+  for method in methods:gmatch "[^ ;]+" do restore[#restore + 1] = Replace(method, manner) end
+  return restore
+end
+
+-- A battle, and a start of the game.
+local function PlayWithout(methods, manner)
+  local restore = ReplaceAll(methods, manner)
+  FightOn(restore)
   for _, each in ipairs(restore) do each() end
+  restore = ReplaceAll(methods, manner)
+  local starts, frames = scenario.starts, 0
+  pcall(restart)
+  repeat
+    frames = frames + 1
+    coroutine.yield()
+  until scenario.starts > starts and frames > 100 or frames == MOST_FRAMES
+  for _, each in ipairs(restore) do each() end
+  if scenario.starts == starts then scenario.Restart(restart) end
 end
 
 return function()
@@ -140,5 +160,7 @@ return function()
         if not isFought then scenario.Fail("the game doesn't play on: " .. failure) end
       end
     end
+    ReplaceAll(scenario.Setting "groups", manner)  -- the client ends with them
+    scenario.End()
   end)
 end

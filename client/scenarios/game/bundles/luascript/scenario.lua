@@ -194,6 +194,12 @@ function scenario.Back()
   scenario.Frames(3)
 end
 
+-- Ends the client at once; a story that returns does so by itself.
+function scenario.End()
+  print "scenario: the end"
+  engine.FrameLoop.Quit()
+end
+
 ---- For init.lua.
 
 function scenario.Begin()
@@ -209,9 +215,7 @@ function scenario.Update(delta)
   if coroutine.status(story) == "dead" then return end
   local isGood, failure = coroutine.resume(story)
   if not isGood then return Report(debug.traceback(story, tostring(failure))) end
-  if coroutine.status(story) ~= "dead" then return end
-  print "scenario: the end"
-  engine.FrameLoop.Quit()
+  if coroutine.status(story) == "dead" then scenario.End() end
 end
 
 return scenario
