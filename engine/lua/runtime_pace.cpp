@@ -1,7 +1,7 @@
 #include "engine/lua/runtime_pace.h"
 
 #include <algorithm>
-#include <chrono>
+#include <ctime>
 #include <lua.hpp>
 #include <utility>
 
@@ -31,7 +31,10 @@ constexpr char kCompilerChunk[] = R"lua(
 
 // A round lasts until scripts have made this much garbage for each byte that is in use. The heap
 // then grows as far as the runtime's own pace lets it.
-constexpr double kGarbageInRound = 0.6;
+constexpr double kGarbageInRound = 0.5;
+
+// Beyond this many times what is in use, the runtime's own pace takes over.
+constexpr double kMostGrowth = 2.5;
 
 // A guess, until the first round is through.
 constexpr double kSecondsForKilobyte = 2e-6;
@@ -40,9 +43,20 @@ double Kilobytes(lua_State* state) noexcept {
   return lua_gc(state, LUA_GCCOUNT, 0) + lua_gc(state, LUA_GCCOUNTB, 0) / 1024.0;
 }
 
+// Of this thread's own time: when others have the processor, nothing is collected.
 double Now() noexcept {
-  const auto now = std::chrono::steady_clock::now().time_since_epoch();
-  return std::chrono::duration<double>(now).count();
+  timespec time;
+  clock_gettime(CLOCK_THREAD_CPUTIME_ID, &time);
+  return static_cast<double>(time.tv_sec) + static_cast<double>(time.tv_nsec) * 1e-9;
+}
+
+// True when that was the end of a round.
+bool CollectALittle(lua_State* state) {
+  constexpr int kStepsForALook = 16;  // at the clock, which takes as long as some of them
+  for (int i = 0; i < kStepsForALook; ++i) {
+    if (lua_gc(state, LUA_GCSTEP, 0) != 0) return true;
+  }
+  return false;
 }
 
 }  // namespace
@@ -72,17 +86,20 @@ void RuntimePace::Collect(lua_State* state) {
   double now = begin;
   double roundBegin = begin;
   while (now - begin < owed_) {
-    const bool isThrough = lua_gc(state, LUA_GCSTEP, 0) != 0;
+    const bool isThrough = CollectALittle(state);
     now = Now();
     if (!isThrough) continue;
-    roundTime_ = std::exchange(spent_, 0) + now - roundBegin;
+    const double roundTime = std::exchange(spent_, 0) + now - roundBegin;
+    if (std::exchange(isOurs_, true)) roundTime_ = roundTime;
     roundBegin = now;
     live_ = Kilobytes(state);
   }
   spent_ += now - roundBegin;
   owed_ -= now - begin;
   total_ = Kilobytes(state);
-  lua_gc(state, LUA_GCRESTART, -1);  // by itself only when the heap has doubled
+  const bool hasOutgrown = total_ > live_ * kMostGrowth;
+  if (hasOutgrown && std::exchange(isOurs_, false)) roundTime_ *= 2;  // it was too little
+  lua_gc(state, LUA_GCRESTART, hasOutgrown ? 0 : -1);  // at once, or when the heap has doubled
 }
 
 }  // namespace scenix

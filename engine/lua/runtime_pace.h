@@ -12,8 +12,8 @@ namespace scenix {
 // run four times as often to be compiled from then on, so this ends by itself.
 //
 // Its collector works in bursts: nothing for many frames, then as much as it can in a few. Here
-// each frame collects for as long as its own garbage will cost. A frame that lets the heap double
-// has the runtime's own pace, and scripts that stop the collector stop this too.
+// each frame collects for as long as its own garbage will cost. When the heap grows faster than
+// that, the runtime's own pace takes over. Scripts that stop the collector stop this too.
 class RuntimePace {
  public:
   // Once, after the runtime's libraries are open. May raise.
@@ -32,6 +32,7 @@ class RuntimePace {
   double roundTime_ = 0;  // what a round of the collector costs
   double spent_ = 0;      // on this one
   double owed_ = 0;
+  bool isOurs_ = true;  // nobody else has worked on this round
 };
 
 }  // namespace scenix
