@@ -54,6 +54,13 @@ void TrackLoading(int32_t begin) {
       1);
 }
 
+// The manager would keep it until memory runs low, though its texts have been taken.
+void ReleaseScriptBundle() {
+  const std::string bundle = LuaManager::LuaScriptAssetBundleNameWithSeason();
+  AssetLoader::UnloadAssetBundle(bundle, false);
+  AssetBundleManager::UnloadMainBundle(AssetBundleManager::GetLoadState(bundle));
+}
+
 scenix::Ref<scenix::UIRectangle> FindRectangle(const char* path) {
   const auto object = scenix::SceneObject::Find(path);
   return object ? object->GetComponent<scenix::UIRectangle>() : nullptr;
@@ -108,7 +115,7 @@ Routine LuaManager::StartUp() {
   co_await LoadScripts();
   TrackLoading(0);
   Log::Warning("cost time, 文本加载完成{0}", Time::SinceStartup());
-  AssetLoader::UnloadAssetBundle(LuaScriptAssetBundleNameWithSeason(), false);
+  ReleaseScriptBundle();
 
   compiler_->Start();
   SetUpEnvironment();

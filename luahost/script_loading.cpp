@@ -76,6 +76,16 @@ bool AreOutOfReach(const std::string& bundle) {
   return tries != nullptr && *tries > std::ssize(AssetBundleManager::resource_urls);
 }
 
+bool IsCompiled(const std::string& rawName) {
+  std::error_code ignored;
+  return Preferences::GetInt(rawName) == 1 && fs::exists(PackFile(rawName), ignored);
+}
+
+// Of an unlisted bundle the name doesn't tell which content the pack was made from.
+bool IsCompiledForGood(const std::string& rawName) {
+  return !rawName.ends_with("_0") && IsCompiled(rawName);
+}
+
 const scenix::TextAsset* AsText(const scenix::Value& asset) {
   const auto* object = asset.As<scenix::Ref<scenix::Object>>();
   return object == nullptr ? nullptr : dynamic_cast<const scenix::TextAsset*>(object->Get());
@@ -89,9 +99,7 @@ std::string LuaManager::GetCacheRawName(const std::string& assetName) {
 
 bool LuaManager::HasByteCodeCache(const std::string& assetName) {
   Log::Warning("check remote checksum: {0}: {1}", assetName, RemoteCheckSum(assetName));
-  const std::string name = GetCacheRawName(assetName);
-  std::error_code ignored;
-  return Preferences::GetInt(name) == 1 && fs::exists(PackFile(name), ignored);
+  return IsCompiled(GetCacheRawName(assetName));
 }
 
 Routine LuaManager::LoadScripts() {
@@ -171,8 +179,9 @@ void LuaManager::TakeScriptBundle(const scenix::Value& assets) {
     Log::Error("文本资源错误");
     bundleFailed_ = true;
   } else if (bIsByteCodeLoader) {
-    compiler_->Queue({GetCacheRawName(LuaScriptAssetBundleNameWithSeason() + ".zip"),
-                      {m_ScriptTextBytes.begin(), m_ScriptTextBytes.end()}});
+    std::string rawName = GetCacheRawName(LuaScriptAssetBundleNameWithSeason() + ".zip");
+    if (IsCompiledForGood(rawName)) return;  // and waits for the protocols
+    compiler_->Queue({std::move(rawName), {m_ScriptTextBytes.begin(), m_ScriptTextBytes.end()}});
   }
 }
 
@@ -297,7 +306,7 @@ void LuaManager::AddScripts(const Common::ResKey& resKey) {
       m_backupScriptTextBytes[key] = value;
     }
   }
-  if (bIsByteCodeLoader) compiler_->Queue(std::move(job));
+  if (bIsByteCodeLoader && !IsCompiledForGood(job.rawName)) compiler_->Queue(std::move(job));
   Log::Warning("check lua file count:{0}", m_ScriptTextBytes.size());
 }
 

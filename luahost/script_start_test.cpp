@@ -1,3 +1,4 @@
+#include <filesystem>
 #include <memory>
 #include <optional>
 #include <string>
@@ -5,6 +6,7 @@
 
 #include <gmock/gmock.h>
 
+#include "assets/bundles/asset_bundle_manager.h"
 #include "assets/bundles/asset_loader.h"
 #include "assets/bundles/test_game.h"
 #include "assets/download/test_nginx.h"
@@ -105,6 +107,28 @@ TEST_F(ScriptStart, CompiledScriptsServeLaterStartsUntilTheyAreDamaged) {
   scenix::WriteFileAtomic(::LuaVFS::LuaVFS::Root() + name + ".luapack", "cut off");
   Restart();
   EXPECT_FALSE(LuaManager::Instance->IsCoreScriptLoadFromVFS());
+}
+
+TEST_F(ScriptStart, ScriptsAreCompiledOnceAndHeldOnce) {
+  scenix::Preferences::SetInt("sw_bytecode_loader", 1);
+  Start();
+  const std::string scripts = LuaManager::LuaScriptAssetBundleNameWithSeason();
+  ASSERT_TRUE(TestGame::RunUntil([&] { return LuaManager::HasByteCodeCache(scripts + ".zip"); }));
+  const auto record = Base::AssetBundleManager::GetLoadState(scripts);
+  EXPECT_FALSE(record && record->IsResValid());
+
+  const std::string pack =
+      ::LuaVFS::LuaVFS::Root() + LuaManager::GetCacheRawName(scripts + ".zip") + ".luapack";
+  const auto written = std::filesystem::last_write_time(pack);
+  Restart();
+  EXPECT_FALSE(LuaManager::Instance->IsCoreScriptLoadFromVFS()) << "no protocols came";
+  const auto protocols = scenix::Create<Common::ResKey>();
+  protocols->SetName("exec_pb_0");
+  LuaManager::Instance->AddRKLoader(protocols);
+  ASSERT_TRUE(TestGame::RunUntil([] {  // what was asked for before is done by then
+    return LuaManager::HasByteCodeCache(LuaManager::PBAssetBundleNameWithSeason());
+  }));
+  EXPECT_EQ(std::filesystem::last_write_time(pack), written);
 }
 
 // Nothing of what the scripts ask for ships, nor do the scripts themselves.

@@ -101,6 +101,7 @@ int LuaCore::Open(lua_State* state) {
   Hotfixes::Open(state);
   LuaEnv::OpenModules(state);
   GuardStack(state);
+  pace_.Open(state);
   lua_settop(state, types);
   classFunctions_ = OpenClasses(state);
   return 0;
@@ -208,6 +209,7 @@ void LuaCore::Tick() {
       return 0;
     });
   }
+  scenix::Protect(entry.State(), 0, [&](lua_State* inner) { return pace_.Step(inner), 0; });
 }
 
 int LuaCore::RunTask(lua_State* state) {

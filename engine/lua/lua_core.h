@@ -14,6 +14,7 @@
 #include "engine/lua/c_value.h"
 #include "engine/lua/hotfix.h"
 #include "engine/lua/lua_class.h"
+#include "engine/lua/runtime_pace.h"
 #include "engine/lua/script_lock.h"
 #include "engine/object/script_value.h"
 #include "engine/object/type_info.h"
@@ -138,6 +139,7 @@ class LuaCore : public std::enable_shared_from_this<LuaCore> {
   std::shared_ptr<LuaCore> alive_;  // while its last scripts run, which may drop all else
   CValues cValues_;
   Hotfixes hotfixes_;
+  RuntimePace pace_;
   ClassFunctions classFunctions_;
   LuaEnv* environment_;
   std::atomic<bool> hasEnded_ = false;

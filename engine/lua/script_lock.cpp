@@ -1,11 +1,9 @@
 #include "engine/lua/script_lock.h"
 
+#include <chrono>
 #include <mutex>
+#include <thread>
 #include <utility>
-
-#include <linux/membarrier.h>
-#include <sys/syscall.h>
-#include <unistd.h>
 
 namespace scenix {
 
@@ -18,17 +16,9 @@ std::vector<ScriptLock*>& AllLocks() {
   static auto* locks = new std::vector<ScriptLock*>;
   return *locks;
 }
-
-// Whether the system makes all running threads keep the order of what they did, on demand.
-bool OrdersThreads() noexcept {
-  static const bool can =
-      syscall(SYS_membarrier, MEMBARRIER_CMD_REGISTER_PRIVATE_EXPEDITED, 0, 0) == 0;
-  return can;
-}
 }  // namespace
 
-ScriptLock::ScriptLock(lua_State** stack)
-    : owner_(OrdersThreads() ? ThisThread() : nullptr), stack_(stack) {
+ScriptLock::ScriptLock(lua_State** stack) : stack_(stack) {
   std::lock_guard lock(all_mutex);
   AllLocks().push_back(this);
 }
@@ -38,40 +28,13 @@ ScriptLock::~ScriptLock() {
   std::erase(AllLocks(), this);
 }
 
-int ScriptLock::GetDepth() const noexcept {
-  if (owner_ == ThisThread()) return inside_.load(std::memory_order_relaxed);
-  return guest_.load(std::memory_order_relaxed) == ThisThread() ? guestDepth_ : 0;
-}
-
-void ScriptLock::WaitForGuest() noexcept {
-  if (inside_.load() > 1) return;  // the guest waits
-  do {
-    inside_.store(0);
-    inside_.notify_all();
-    while (const void* guest = guest_.load()) guest_.wait(guest);
-    inside_.store(1);
-  } while (guest_.load() != nullptr);
-}
-
-void ScriptLock::LockAsGuest() noexcept {
-  const void* self = ThisThread();
-  if (guest_.load(std::memory_order_relaxed) == self) {
-    ++guestDepth_;
-    return;
+void ScriptLock::Await(const void* self) noexcept {
+  constexpr std::chrono::microseconds kPause(20);
+  const void* nobody = nullptr;
+  while (!holder_.compare_exchange_strong(nobody, self, std::memory_order_acquire)) {
+    nobody = nullptr;
+    std::this_thread::sleep_for(kPause);
   }
-  for (const void* other = nullptr; !guest_.compare_exchange_weak(other, self); other = nullptr) {
-    if (other != nullptr) guest_.wait(other);
-  }
-  // From here on the owner has seen this guest, or what the owner announced is seen here.
-  if (owner_ != nullptr) syscall(SYS_membarrier, MEMBARRIER_CMD_PRIVATE_EXPEDITED, 0, 0);
-  while (const int depth = inside_.load()) inside_.wait(depth);
-  guestDepth_ = 1;
-}
-
-void ScriptLock::UnlockAsGuest() noexcept {
-  if (--guestDepth_ > 0) return;
-  guest_.store(nullptr);
-  guest_.notify_all();
 }
 
 ScriptLock::Pause::Pause() {

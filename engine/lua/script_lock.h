@@ -1,16 +1,15 @@
 #pragma once
 
 #include <atomic>
-#include <cstdint>
 #include <vector>
 
 struct lua_State;
 
 namespace scenix {
 
-// The re-entrant lock of one script environment, for std::lock_guard. It costs its owner, the
-// thread that made it, next to nothing. Every other thread can take it too; that is slower, and the
-// owner then waits like anybody else.
+// The re-entrant lock of one script environment, for std::lock_guard. It is taken many thousand
+// times a frame, nearly always by the main thread alone, so it costs one atomic instruction.
+// Whoever finds it taken looks again until it is free.
 //
 // A script may call a method that waits for other threads while one of those waits to call a
 // script. Such a method lets them in for as long as it waits:
@@ -27,22 +26,22 @@ class ScriptLock {
   ScriptLock& operator=(const ScriptLock&) = delete;
 
   void lock() noexcept {
-    if (owner_ != ThisThread()) [[unlikely]]
-      return LockAsGuest();
-    Announce(1);
-    if (guest_.load(std::memory_order_acquire) != nullptr) [[unlikely]]
-      WaitForGuest();
+    const void* self = ThisThread();
+    if (holder_.load(std::memory_order_relaxed) != self) {
+      const void* nobody = nullptr;
+      if (!holder_.compare_exchange_strong(nobody, self, std::memory_order_acquire)) [[unlikely]]
+        Await(self);
+    }
+    ++depth_;
   }
   void unlock() noexcept {
-    if (owner_ != ThisThread()) [[unlikely]]
-      return UnlockAsGuest();
-    Announce(-1);
-    if (guest_.load(std::memory_order_relaxed) != nullptr) [[unlikely]]
-      inside_.notify_all();
+    if (--depth_ == 0) holder_.store(nullptr, std::memory_order_release);
   }
 
   // How often this thread has taken it.
-  int GetDepth() const noexcept;
+  int GetDepth() const noexcept {
+    return holder_.load(std::memory_order_relaxed) == ThisThread() ? depth_ : 0;
+  }
 
   static const void* ThisThread() noexcept { return __builtin_thread_pointer(); }
 
@@ -64,21 +63,10 @@ class ScriptLock {
   };
 
  private:
-  // The owner comes in deeper or goes out. Guests are told before the owner looks for one: the
-  // compiler keeps the order of the two; that the processor does too is the guests' business, who
-  // come rarely.
-  void Announce(int change) noexcept {
-    inside_.store(inside_.load(std::memory_order_relaxed) + change, std::memory_order_release);
-    std::atomic_signal_fence(std::memory_order_seq_cst);
-  }
-  void WaitForGuest() noexcept;
-  void LockAsGuest() noexcept;
-  void UnlockAsGuest() noexcept;
+  void Await(const void* self) noexcept;
 
-  const void* const owner_;                  // null when the system can't order guests
-  std::atomic<int> inside_{0};               // how deep the owner is
-  std::atomic<const void*> guest_{nullptr};  // the thread that has the lock or waits for the owner
-  int guestDepth_ = 0;
+  std::atomic<const void*> holder_ = nullptr;  // a thread
+  int depth_ = 0;                              // how often it has taken the lock
   lua_State** const stack_;
 };
 

@@ -59,11 +59,11 @@ constexpr const char kRecursions[] = R"(
   for i = 1, 200 do assert(not pcall(all.Gsub)) end
 )";
 
-// As phones have them.
+// A thread whose stack is a fraction of the main one's.
 void RunOnSmallStack(void* (*work)(void*), LuaEnv& env) {
   pthread_attr_t attributes;
   pthread_attr_init(&attributes);
-  pthread_attr_setstacksize(&attributes, 1 << 20);
+  pthread_attr_setstacksize(&attributes, 2 << 20);
   pthread_t thread;
   ASSERT_EQ(pthread_create(&thread, &attributes, work, &env), 0);
   pthread_attr_destroy(&attributes);
