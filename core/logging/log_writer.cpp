@@ -9,6 +9,7 @@
 #include <string_view>
 #include <utility>
 
+#include "core/logging/log_prune.h"
 #include "engine/base/guard.h"
 #include "engine/lua/script_lock.h"
 
@@ -63,7 +64,10 @@ void LogWriter::WriteFile(const Batch& batch) {
   if (batch.empty()) return;
   const std::string lines = ToLines(batch);
   std::string_view rest = lines;
-  if (file_.GetSize() > LogDebug::MAX_SIZE) file_.Close();
+  if (file_.GetSize() > LogDebug::MAX_SIZE) {
+    file_.Close();
+    scenix::Guard([this] { PruneLogFiles(GetFilePath()); });
+  }
   bool reported = false;
   while (!OpenFile() || !file_.Append(rest)) {
     const int reason = errno;
