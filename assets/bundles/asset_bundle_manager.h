@@ -12,17 +12,20 @@
 #include <unordered_map>
 #include <unordered_set>
 #include <utility>
+#include <variant>
 #include <vector>
 
 #include "assets/bundles/debug_secret.h"
 #include "assets/bundles/encrypt_resource_worker.h"
 #include "assets/bundles/loaded_asset_bundle.h"
+#include "assets/bundles/retry_rounds.h"
 #include "assets/versions/hash_check.h"
 #include "core/runtime/count_dictionary.h"
 #include "core/runtime/static_cleanup.h"
 #include "core/runtime/static_group.h"
 #include "engine/asset/bundle_manifest.h"
 #include "engine/base/event.h"
+#include "engine/base/ordered_map.h"
 #include "engine/base/shared_slot.h"
 #include "engine/frame/routine.h"
 #include "engine/object/json.h"
@@ -438,15 +441,18 @@ class AssetBundleManager : public scenix::Component, public IStaticCleanup {
   static NameMap<Names> m_DependencyToOwnerDic;
   static NameMap<CountDictionary<std::string>> m_abDependenciesStateDic;
   static NameMap<std::vector<LoadConfig>> m_abCallbackDic;
-  static Names m_BundleToCallback;
+  static scenix::OrderedMap<std::string, std::monostate> m_BundleToCallback;
   static std::deque<CallBackConfig> m_ListToCallback;
-  static std::vector<Record> m_BundleToLoading;  // all that wait, the newest last
+  // All that wait, the newest last.
+  static scenix::OrderedMap<const LoadedAssetBundle*, Record> m_BundleToLoading;
   static std::vector<scenix::SharedRef<AssetBundleLoadOperation>> m_InProgressOperations;
   static NameMap<scenix::SharedRef<scenix::BundleCreateRequest>> abBundleDic;
   static NameMap<std::string> m_DownloadingErrors;  // by file path
   static NameMap<scenix::Value> inMemAssetDic;
   static NameMap<bool> inMemDic;
-  static std::vector<std::pair<std::string, std::string>> m_givenUp;  // names and reasons
+  static scenix::OrderedMap<std::string, std::string> m_givenUp;  // with the reason
+
+  static RetryRounds retries;
 
   static std::list<Record> m_BundleToUnLoad;  // the latest released first
   static std::unordered_set<std::string> secondUnloadSet;

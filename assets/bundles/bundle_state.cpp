@@ -9,7 +9,7 @@
 #include <optional>
 #include <string>
 #include <unordered_set>
-#include <utility>
+#include <variant>
 #include <vector>
 
 #include "assets/bundles/asset_bundle_manager.h"
@@ -28,15 +28,18 @@ M::NameMap<M::Names> M::m_DependencyToOwnerDic = loads.Add(m_DependencyToOwnerDi
 M::NameMap<CountDictionary<std::string>> M::m_abDependenciesStateDic =
     loads.Add(m_abDependenciesStateDic);
 M::NameMap<std::vector<LoadConfig>> M::m_abCallbackDic = loads.Add(m_abCallbackDic);
-M::Names M::m_BundleToCallback = loads.Add(m_BundleToCallback);
+scenix::OrderedMap<std::string, std::monostate> M::m_BundleToCallback =
+    loads.Add(m_BundleToCallback);
 std::deque<CallBackConfig> M::m_ListToCallback = loads.Add(m_ListToCallback);
-std::vector<M::Record> M::m_BundleToLoading = loads.Add(m_BundleToLoading);
+scenix::OrderedMap<const LoadedAssetBundle*, M::Record> M::m_BundleToLoading =
+    loads.Add(m_BundleToLoading);
 std::vector<scenix::SharedRef<AssetBundleLoadOperation>> M::m_InProgressOperations =
     loads.Add(m_InProgressOperations);
 M::NameMap<scenix::SharedRef<scenix::BundleCreateRequest>> M::abBundleDic = loads.Add(abBundleDic);
 M::NameMap<scenix::Value> M::inMemAssetDic = loads.Add(inMemAssetDic);
 M::NameMap<bool> M::inMemDic = loads.Add(inMemDic);
-std::vector<std::pair<std::string, std::string>> M::m_givenUp = loads.Add(m_givenUp);
+scenix::OrderedMap<std::string, std::string> M::m_givenUp = loads.Add(m_givenUp);
+RetryRounds M::retries = loads.Add(retries);
 std::list<M::Record> M::m_BundleToUnLoad = loads.Add(m_BundleToUnLoad);
 std::unordered_set<std::string> M::secondUnloadSet = loads.Add(secondUnloadSet);
 

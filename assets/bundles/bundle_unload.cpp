@@ -44,6 +44,10 @@ void AssetBundleManager::UnloadAssetBundleInternal(const std::string& name, bool
     TraceLog::PrintError("Error-m_ReferencedCount:" + name);
     record->m_ReferencedCount = 0;
   }
+  for (const auto& operation : m_InProgressOperations) {
+    auto* level = dynamic_cast<AssetBundleLoadLevelOperation*>(operation.get());
+    if (level != nullptr && level->GetBundleName() == name) level->GiveBack();
+  }
   if (const auto inMemory = inMemDic.find(name); inMemory != inMemDic.end()) {
     inMemory->second = false;
   }
@@ -77,8 +81,9 @@ int32_t AssetBundleManager::GetAvailMemory() {
 void AssetBundleManager::UnloadAllUnusedBundle(int32_t percent) {
   if (!MAJOR_UNLOAD_TYPE) {
     for (const Record& record : std::exchange(m_BundleToUnLoad, {})) {
-      if (record->m_ReferencedCount > 0 || record->GetName().empty()) continue;
       const std::string name = record->GetName();
+      // One that was released several times has several places, and goes at the first.
+      if (record->m_ReferencedCount > 0 || GetLoadState(name) != record) continue;
       m_LoadedAssetBundles.erase(name);
       inMemAssetDic.erase(name);
       record->Dispose();
@@ -126,7 +131,8 @@ AssetBundleManager::Names AssetBundleManager::UnloadWithDependencies(const Recor
   Names unloaded;
   for (std::string& dependency : dependencies) {
     const Record other = GetLoadState(dependency);
-    if (!other || other->m_ReferencedCount > 0) continue;
+    // Of many bundles that share it, only the first takes it along.
+    if (!other || other->m_ReferencedCount > 0 || !other->HasContent()) continue;
     UnloadOneBundle(other);
     unloaded.push_back(std::move(dependency));
   }

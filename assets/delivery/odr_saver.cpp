@@ -78,7 +78,7 @@ CopyResult Saver::AssetBundleCopyHandle(const ODRCopyAsset& asset) try {
   const std::string& name = asset.abName;
   const std::string hash = asset.curHashCheck ? asset.curHashCheck->GetHash(name) : "";
   const std::filesystem::path target = Druv::Base::BgDownloadFileMgr::GetDataPathOfHash(name, hash);
-  std::filesystem::create_directories(target.parent_path());
+  scenix::MakeRoomForFile(target);
   if (std::filesystem::exists(target)) {
     LogHelpBase::LogMessage(kWho + "AssetBundleCopyHandle ab:" + name + " Skip!");
     return CopyResult::Skipped;

@@ -4,6 +4,7 @@
 
 #include "assets/bundles/asset_bundle_manager.h"
 #include "assets/download/proven_server.h"
+#include "engine/base/file.h"
 #include "engine/object/register.h"
 #include "launch/splitserver/hash_checker.h"
 #include "launch/splitserver/log_helper.h"
@@ -43,7 +44,8 @@ void DownloadRequest::Download(const FileTask& task, const Result& onResult) {
     return Finish(transfer_, {RequestError, "savePath error"}, kCallbackFailed);
   }
   try {
-    if (Base::IsScriptBundle(file.abName)) Base::RequireProvenServer(url);
+    Base::RequireProvenServer(url);
+    if (!file.abName.empty()) scenix::MakeRoomForFile(file.savePath);
     fs::create_directories(folder);
     if (const Kind kind = GetKind(); !kind.isEnableDns || kind.isCloseDns) return Start();
     const auto resolved = [self = shared_from_this(), transfer = transfer_](
