@@ -12,7 +12,6 @@
 #include <unordered_map>
 #include <unordered_set>
 #include <utility>
-#include <variant>
 #include <vector>
 
 #include "assets/bundles/debug_secret.h"
@@ -441,7 +440,8 @@ class AssetBundleManager : public scenix::Component, public IStaticCleanup {
   static NameMap<Names> m_DependencyToOwnerDic;
   static NameMap<CountDictionary<std::string>> m_abDependenciesStateDic;
   static NameMap<std::vector<LoadConfig>> m_abCallbackDic;
-  static scenix::OrderedMap<std::string, std::monostate> m_BundleToCallback;
+  using Awaited = std::weak_ptr<const scenix::AsyncOperation>;  // not before it is done
+  static scenix::OrderedMap<std::string, Awaited> m_BundleToCallback;
   static std::deque<CallBackConfig> m_ListToCallback;
   // All that wait, the newest last.
   static scenix::OrderedMap<const LoadedAssetBundle*, Record> m_BundleToLoading;

@@ -17,20 +17,25 @@ using scenix::Log;
 using scenix::Value;
 
 void AssetBundleManager::TriggerCheckLoaded(const std::string& name) {
-  m_BundleToCallback[name];
+  m_BundleToCallback.Set(name, {});
 }
 
 void AssetBundleManager::CheckBundleToCallBack() {
   AnswerGivenUp();
   Names names;  // a copy, as an answer may ask for more
-  for (const auto& [name, nothing] : m_BundleToCallback | std::views::reverse) {
-    names.push_back(name);
+  for (const auto& [name, awaited] : m_BundleToCallback | std::views::reverse) {
+    const auto operation = awaited.lock();
+    if (!operation || operation->IsDone()) names.push_back(name);
   }
   for (const std::string& name : names) {
     if (!IsActiveAndEnabled()) return;  // an answer has restarted the game
     Value asset;
     const Stage stage = FindAnswer(name, asset);
-    if (stage == Stage::Waiting) continue;
+    if (stage == Stage::Waiting) {
+      const Record record = GetLoadState(name);
+      if (record) m_BundleToCallback.Set(name, record->m_LoadAssetRequest);
+      continue;
+    }
     m_BundleToCallback.Erase(name);  // first: an answer may ask for the same bundle again
     if (stage == Stage::Ready) Answer(name, asset);
   }

@@ -47,6 +47,7 @@ void AssetBundleManager::CheckBundleToLoad() {
   retries.Update(scenix::Time::SinceStartup());
   // A copy: what a step tells the scripts may make them ask for more, or end everything.
   std::vector<Record> records;
+  records.reserve(m_BundleToLoading.Size());
   for (const auto& [key, record] : m_BundleToLoading | std::views::reverse) {
     records.push_back(record);
   }
@@ -308,7 +309,7 @@ void AssetBundleManager::DumpState() {
     describe("Loading-{0},IsResValid:{1},:rc:{2},IsIdle:{3}", record->GetName(), record);
   }
   Log::Info("******************m_BundleToCallback{0}", m_BundleToCallback.Size());
-  for (const auto& [name, nothing] : m_BundleToCallback) {
+  for (const auto& [name, awaited] : m_BundleToCallback) {
     describe("Callback-{0},IsResValid:{1},:rc:{2},IsIdle:{3}", name, GetLoadState(name));
   }
   for (const auto& [name, requests] : m_abCallbackDic) {

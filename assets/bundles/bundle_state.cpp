@@ -9,7 +9,7 @@
 #include <optional>
 #include <string>
 #include <unordered_set>
-#include <variant>
+#include <utility>
 #include <vector>
 
 #include "assets/bundles/asset_bundle_manager.h"
@@ -28,8 +28,7 @@ M::NameMap<M::Names> M::m_DependencyToOwnerDic = loads.Add(m_DependencyToOwnerDi
 M::NameMap<CountDictionary<std::string>> M::m_abDependenciesStateDic =
     loads.Add(m_abDependenciesStateDic);
 M::NameMap<std::vector<LoadConfig>> M::m_abCallbackDic = loads.Add(m_abCallbackDic);
-scenix::OrderedMap<std::string, std::monostate> M::m_BundleToCallback =
-    loads.Add(m_BundleToCallback);
+scenix::OrderedMap<std::string, M::Awaited> M::m_BundleToCallback = loads.Add(m_BundleToCallback);
 std::deque<CallBackConfig> M::m_ListToCallback = loads.Add(m_ListToCallback);
 scenix::OrderedMap<const LoadedAssetBundle*, M::Record> M::m_BundleToLoading =
     loads.Add(m_BundleToLoading);

@@ -115,10 +115,9 @@ void AssetBundleManager::UnloadAllUnusedBundle(int32_t percent) {
     node = m_BundleToUnLoad.erase(node);
     ++dropped;
   }
-  for (const std::string& name : std::unordered_set(secondUnloadSet)) {
-    UnloadMainBundle(GetLoadState(name));
-  }
-  UnloadOwnersInTurn({secondUnloadSet.begin(), secondUnloadSet.end()});
+  Names owners(secondUnloadSet.begin(), secondUnloadSet.end());
+  for (const std::string& name : owners) UnloadMainBundle(GetLoadState(name));
+  UnloadOwnersInTurn(std::move(owners));
   Log::Info("Major1,{0},{1} {2}", dropped, visited, secondUnloadSet.size());
   TrimBundleToUnLoad();
 }
@@ -142,7 +141,6 @@ AssetBundleManager::Names AssetBundleManager::UnloadWithDependencies(const Recor
 // A bundle whose dependency is gone would serve the next request with assets that have lost their
 // parts. So it goes too, with its own dependencies, and with their owners in turn.
 void AssetBundleManager::UnloadOwnersInTurn(Names owners) {
-  std::unordered_set<std::string> seen(owners.begin(), owners.end());
   while (!owners.empty()) {
     const Record record = GetLoadState(owners.back());
     owners.pop_back();
@@ -150,9 +148,7 @@ void AssetBundleManager::UnloadOwnersInTurn(Names owners) {
     for (const std::string& dependency : UnloadWithDependencies(record)) {
       const auto others = m_DependencyToOwnerDic.find(dependency);
       if (others == m_DependencyToOwnerDic.end()) continue;
-      for (const std::string& other : others->second) {
-        if (seen.insert(other).second) owners.push_back(other);
-      }
+      owners.insert(owners.end(), others->second.begin(), others->second.end());
     }
   }
 }

@@ -50,6 +50,9 @@ double SecondsOf(const std::function<void()>& work) {
     clock_gettime(CLOCK_THREAD_CPUTIME_ID, &time);
     return static_cast<double>(time.tv_sec) + static_cast<double>(time.tv_nsec) * 1e-9;
   };
+  // Between two such moments a game's frames leave nothing of this in the processor's cache.
+  std::vector<char> other(size_t{64} << 20, 1);
+  scenix::bench::Use(other);
   const double start = now();
   work();
   return now() - start;
@@ -70,7 +73,7 @@ Costs Measure(int bundles) {
       }
       while (answers < bundles) {
         scenix::FrameLoop::Step(0.03);
-        std::this_thread::sleep_for(std::chrono::milliseconds(5));
+        std::this_thread::sleep_for(std::chrono::milliseconds(30));
       }
     };
     costs.requests = std::min(costs.requests, SecondsOf(request));
@@ -90,7 +93,6 @@ const Costs& Growth() {
     game.Start();
     const Costs few = Measure(kMany / 4);
     const Costs many = Measure(kMany);
-    fprintf(stderr, "XX %g %g %g %g\n", few.requests, few.unloading, many.requests, many.unloading);
     unsetenv("TEST_TMPDIR");
     return Costs{many.requests / few.requests, many.unloading / few.unloading};
   }();
