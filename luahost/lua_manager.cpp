@@ -8,8 +8,8 @@
 
 #include <unistd.h>
 
-#include "assets/bundles/asset_bundle_manager.h"
 #include "assets/bundles/asset_loader.h"
+#include "assets/bundles/track_events.h"
 #include "core/config/season_manager.h"
 #include "core/logging/string_ex.h"
 #include "core/logging/trace_log.h"
@@ -28,7 +28,7 @@
 
 namespace Druv::Script {
 
-using Base::AssetBundleManager;
+using Base::Analytics;
 using Base::AssetLoader;
 using scenix::Log;
 using scenix::Preferences;
@@ -38,9 +38,9 @@ using scenix::Time;
 namespace {
 
 void TrackLoading(int32_t begin) {
-  AssetBundleManager::TrackEvent(
-      "luascript_load", std::make_shared<scenix::ValueMap>(scenix::ValueMap{{"log_begin", begin}}),
-      1);
+  Analytics::TrackEvent("luascript_load",
+                        std::make_shared<scenix::ValueMap>(scenix::ValueMap{{"log_begin", begin}}),
+                        1);
 }
 
 scenix::Ref<scenix::UIRectangle> FindRectangle(const char* path) {

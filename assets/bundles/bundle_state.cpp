@@ -80,15 +80,9 @@ M::NameMap<bool> M::checkCachPathExistDic = perStart.Add(checkCachPathExistDic);
 M::NameMap<int32_t> M::m_AssetBundleName2Size = perStart.Add(m_AssetBundleName2Size);
 std::unordered_set<std::string> M::variantNames = perStart.Add(variantNames);
 scenix::Ref<scenix::BundleManifest> M::variantNamesOf = perStart.Add(variantNamesOf);
-scenix::ValueMap M::userUniformProperties =
-    perStart.AddWith(userUniformProperties, &ForgetUserUniformProperties);
 
 // What lasts through a restart.
 StaticGroup M::perProcess;
-std::mutex M::eventLock = perProcess.AddWith(eventLock, nullptr);
-std::unordered_set<std::string> M::eventLogIgnoreFilter =
-    perProcess.Add(eventLogIgnoreFilter, {"load_ab_internal_start"});
-scenix::Event<const std::string&, const std::string&> M::trackEvent = perProcess.Add(trackEvent);
 scenix::Delegate<void(const std::string& name)> M::OnTryLoad = perProcess.Add(OnTryLoad);
 scenix::Delegate<void(const std::string& name, const scenix::Value& asset)> M::CheckCallback =
     perProcess.Add(CheckCallback);

@@ -2,7 +2,7 @@
 
 #include <filesystem>
 
-#include "assets/bundles/asset_bundle_manager.h"
+#include "assets/bundles/track_events.h"
 #include "assets/download/proven_server.h"
 #include "engine/base/file.h"
 #include "engine/object/register.h"
@@ -98,13 +98,13 @@ DownloadRequest::Outcome DownloadRequest::Conclude(Transfer& transfer, bool isGo
 
 void DownloadRequest::Report(const Transfer& transfer, const Outcome& outcome) const {
   if (!SplitServerHashChecker::IsEnableReport) return;
-  Base::AssetBundleManager::TrackEvent("split_ser_download_file_result",
-                                       {{"result", outcome.code == 0},
-                                        {"url", scenix::ToValue(transfer.task->downloadUrl)},
-                                        {"save_path", transfer.task->savePath},
-                                        {"type", GetKind().eventType},
-                                        {"error_code", outcome.code},
-                                        {"error_msg", scenix::ToValue(outcome.message)}});
+  Base::Analytics::TrackEvent("split_ser_download_file_result",
+                              {{"result", outcome.code == 0},
+                               {"url", scenix::ToValue(transfer.task->downloadUrl)},
+                               {"save_path", transfer.task->savePath},
+                               {"type", GetKind().eventType},
+                               {"error_code", outcome.code},
+                               {"error_msg", scenix::ToValue(outcome.message)}});
 }
 
 void DownloadRequest::Finish(const scenix::SharedRef<Transfer>& transfer, const Outcome& outcome,
