@@ -59,6 +59,9 @@ AssetBundleManager::Stage AssetBundleManager::FindAnswer(const std::string& name
   }
   const Record record = GetLoadState(name);
   if (!record) return Stage::Waiting;
+  if (!record->IsMem() && m_BundleToLoading.Contains(record.get())) {
+    return Stage::Over;  // its arrival asks again
+  }
   asset = {};
   if (record->IsMem() && record->AssetName().empty()) {
     Log::Error("no asset out of {0}: the bundle holds none", name);
