@@ -10,6 +10,7 @@
 
 #include "assets/bundles/asset_bundle_manager.h"
 #include "assets/bundles/asset_loader.h"
+#include "assets/bundles/track_events.h"
 #include "assets/versions/running_version.h"
 #include "core/config/season_manager.h"
 #include "core/logging/string_ex.h"
@@ -29,7 +30,7 @@
 
 namespace Druv::Script {
 
-using Base::AssetBundleManager;
+using Base::Analytics;
 using Base::AssetLoader;
 using scenix::Log;
 using scenix::Preferences;
@@ -49,9 +50,9 @@ constexpr char kNoteModules[] = R"(
   end)";
 
 void TrackLoading(int32_t begin) {
-  AssetBundleManager::TrackEvent(
-      "luascript_load", std::make_shared<scenix::ValueMap>(scenix::ValueMap{{"log_begin", begin}}),
-      1);
+  Analytics::TrackEvent("luascript_load",
+                        std::make_shared<scenix::ValueMap>(scenix::ValueMap{{"log_begin", begin}}),
+                        1);
 }
 
 // The manager would keep it until memory runs low, though its texts have been taken.

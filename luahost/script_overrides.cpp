@@ -1,7 +1,7 @@
 #include "luahost/script_overrides.h"
 
 #include <cstdint>
-#include <exception>
+#include <filesystem>
 #include <memory>
 #include <optional>
 #include <string>
@@ -9,15 +9,17 @@
 
 #include "assets/bundles/asset_bundle_manager.h"
 #include "core/config/game_config.h"
+#include "core/crypto/crc32.h"
 #include "core/logging/log_debug.h"
 #include "core/logging/string_ex.h"
+#include "core/util/ftp_proxy.h"
 #include "engine/base/file.h"
+#include "engine/base/guard.h"
 #include "engine/base/log.h"
 #include "engine/base/text.h"
 #include "engine/device/preferences.h"
 #include "engine/frame/time.h"
 #include "engine/object/register.h"
-#include "engine/web/ftp.h"
 #include "engine/web/web_request.h"
 #include "luahost/lua_manager.h"
 
@@ -82,17 +84,29 @@ bool FetchScriptBundle(const std::string& bundle) {
   if (mark.empty()) mark = "ServerMark";
   const std::string name = "ServerMark/" + mark + "_luascript";
   Base::StringEx::print("", {"s_path", list->pathFunc(bundle), folder + name});
-  try {
-    const scenix::Bytes content = scenix::FetchByFtp(
-        {.url = (folder.starts_with("ftp") ? "" : "ftp://") + folder + "/" + name + ".zip",
-         .user = setting("FTP_ACCOUNT"),
-         .password = setting("FTP_PASS")});
-    scenix::WriteFileAtomic(list->pathFunc(bundle), content);
-    return true;
-  } catch (const std::exception& error) {
-    Log::Error(error.what());
-    return false;
-  }
+  // Beside the present one: the client for FTP only logs its failures.
+  const std::string saved = list->pathFunc(bundle);
+  const std::string fetched = saved + ".new";
+  std::error_code error;
+  std::filesystem::remove(fetched, error);
+  std::filesystem::create_directories(std::filesystem::path(saved).parent_path(), error);
+  scenix::Guard([&] {
+    Base::FtpProxy(folder, "", setting("FTP_ACCOUNT"), setting("FTP_PASS"))
+        .Download(fetched, name + ".zip");
+  });
+  std::filesystem::rename(fetched, saved, error);
+  return !error;
+}
+
+// What a list has to say of a bundle that a tester has put there: its own size and checksum, and no
+// checksum of its content.
+void DescribeFile(const std::string& path, Base::hashCheck::Entry& entry) {
+  const auto content = scenix::TryReadFile(path);
+  if (!content) return;  // then the server's will be fetched
+  entry.resize(5);
+  entry[2] = scenix::ToText(content->size());
+  entry[3] = scenix::ToText(Common::Crc32(*content));
+  entry[4] = "0";
 }
 
 }  // namespace
@@ -135,13 +149,17 @@ void LuaManager::UsePersistentFiles(const std::string& abName) {
   RemoveHastAssetByABName(abName, AssetBundleManager::hashStreamingAssets,
                           "hash_sctreaming_assets");
   RemoveHastAssetByABName(abName, AssetBundleManager::GetHashCaching(), "hash_caching_assets");
-  const std::string stored = abName + ".zip";
+  const std::string stored = AssetBundleManager::GetEncryAssetBundleName(abName);
   if (!AssetBundleManager::hashPersistent) {
     Log::Info("AssetBundleManager.hashPersistent is null.");
     return;
   }
   const auto remote = AssetBundleManager::GetHashRemote();
-  const auto entry = remote ? remote->Get(stored) : std::nullopt;
+  auto entry = remote ? remote->Get(stored) : std::nullopt;
+  if (entry && AssetBundleManager::hashPersistent->pathFunc) {
+    DescribeFile(AssetBundleManager::hashPersistent->pathFunc(abName), *entry);
+    remote->Update(stored, entry);
+  }
   Log::Warning("UsePersistentFiles----abName:{0}, arr:{1},GetCheckSumStr:{2}", stored,
                entry ? scenix::Join(*entry, ",") : "",
                remote ? remote->GetCheckSumStr(stored) : "");

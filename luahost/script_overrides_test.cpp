@@ -26,10 +26,15 @@ using Base::TestGame;
 using scenix::Preferences;
 using scenix::TestServer;
 
+constexpr std::string_view kAllowed =
+    R"({"RESOURCE_PASS_PHRASE": "test", "ALLOW_DEVELOPER_SCRIPTS": true})";
+constexpr char kBundle[] = "AssetBundles/Android/luascript.zip";
+
 // A game of two scripts, which says where the second one came from.
 class ScriptOverrides : public testing::Test {
  protected:
-  void Make(std::string_view settings, const std::string& ftpFolder = "") {
+  void Make(std::string_view settings, const std::string& ftpFolder = "",
+            const std::string& origin = "shipped") {
     game_ = std::make_unique<TestGame>(std::vector<TestGame::File>{
         {"resources/game_config.json", std::string(settings)},
         {"resources/serverMarkConfig.txt",
@@ -37,7 +42,14 @@ class ScriptOverrides : public testing::Test {
              "\nFTP_PASS = " + scenix::TestFtpServer::kPassword + "\n"},
         {"bundles/luascript/bundle.json", "{}"},
         {"bundles/luascript/init.lua", "origin = require 'origin'"},
-        {"bundles/luascript/origin.lua", "return 'shipped'"}});
+        {"bundles/luascript/origin.lua", "return '" + origin + "'"}});
+  }
+  // A script bundle that no server's list knows.
+  scenix::Bytes MakeTestersBundle() {
+    Make(kAllowed, "", "tester");
+    const scenix::Bytes bundle = scenix::ReadFile(game_->Package() / kBundle);
+    End();
+    return bundle;
   }
   void End() {
     game_ = nullptr;
@@ -59,9 +71,6 @@ class ScriptOverrides : public testing::Test {
 
   std::unique_ptr<TestGame> game_;
 };
-
-constexpr std::string_view kAllowed =
-    R"({"RESOURCE_PASS_PHRASE": "test", "ALLOW_DEVELOPER_SCRIPTS": true})";
 
 TEST_F(ScriptOverrides, SingleModulesComeFromADeveloperWhenThePackageAllowsIt) {
   scenix::Authorities::Trust(scenix::TestAuthority::Get().GetCertificate());
@@ -93,29 +102,54 @@ TEST_F(ScriptOverrides, SingleModulesComeFromADeveloperWhenThePackageAllowsIt) {
   EXPECT_EQ(secure.GetRequests().size(), 3);
 }
 
-TEST_F(ScriptOverrides, TheScriptBundleComesFromADeveloperWhenItIsThere) {
+TEST_F(ScriptOverrides, TheScriptBundleComesFromATesterWhenItIsThere) {
   if (!scenix::TestFtpServer::IsInstalled()) GTEST_SKIP() << "vsftpd is not installed";
   const scenix::TestFtpServer server;
   std::string folder = server.Url("");
   folder.pop_back();
+  const scenix::Bytes bundle = MakeTestersBundle();
   for (const bool isThere : {false, true}) {
+    if (isThere) {
+      scenix::WriteFileAtomic(server.PathOf("ServerMark/ServerMark_luascript.zip"), bundle);
+    }
     Make(kAllowed, folder);
     Preferences::SetInt("ServerMarkFix", 1);
-    if (isThere) {
-      // The only copy: neither the package nor the content server has one.
-      const std::filesystem::path bundle = "AssetBundles/Android/luascript.zip";
-      scenix::WriteFileAtomic(server.PathOf("ServerMark/ServerMark_luascript.zip"),
-                              scenix::ReadFile(game_->Package() / bundle));
-      std::filesystem::remove(game_->Package() / bundle);
-      game_->misbehave = [](const TestServer::Request& request) {
-        return request.target.ends_with("luascript.zip")
-                   ? std::optional(TestServer::Answer{.status = 404})
-                   : std::nullopt;
-      };
-    }
-    EXPECT_EQ(Start(), "shipped");
+    EXPECT_EQ(Start(), isThere ? "tester" : "shipped");
     End();
   }
+}
+
+TEST_F(ScriptOverrides, AScriptMayFetchTheTestersBundle) {
+  const scenix::Bytes bundle = MakeTestersBundle();
+  Make(kAllowed);
+  scenix::WriteFileAtomic(game_->Data() / "source", bundle);
+  scenix::LuaEnv& scripts = *LuaEnvironment::LuaEnv();
+  scripts.GetGlobals().Set("source", (game_->Data() / "source").string());
+  scripts.Run(R"(hotfix(CS.Druv.Base.FtpProxy, "Download", function(self, path, name)
+                   assert(name == "ServerMark/x_luascript.zip")
+                   assert(os.rename(source, path))
+                 end))",
+              "test");
+  Preferences::SetInt("ServerMarkFix", 1);
+  Preferences::SetText("ServerMarkSet", "x");
+  EXPECT_EQ(Start(), "tester");
+  End();
+}
+
+TEST_F(ScriptOverrides, ABundleThatATesterPutThereStays) {
+  const scenix::Bytes bundle = MakeTestersBundle();
+  Make(kAllowed);
+  scenix::WriteFileAtomic(game_->Data() / kBundle, bundle);
+  Preferences::SetInt("ServerMarkCaching", 1);
+  for (int start = 0; start < 2; ++start) {
+    EXPECT_EQ(Start(), "tester");
+    game_->Stop();
+    LuaEnvironment::Reset();
+  }
+  EXPECT_EQ(scenix::ReadFile(game_->Data() / kBundle), bundle);
+  Preferences::SetInt("ServerMarkCaching", 0);
+  EXPECT_EQ(Start(), "shipped");
+  End();
 }
 
 }  // namespace

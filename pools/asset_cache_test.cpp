@@ -7,6 +7,7 @@
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>
 
+#include "assets/bundles/asset_bundle_manager.h"
 #include "assets/bundles/test_game.h"
 #include "core/runtime/static_cleanup.h"
 #include "engine/asset/asset_bundle.h"
@@ -101,6 +102,19 @@ TEST_F(AssetCache, AnAssetThatWasDestroyedIsLoadedAgain) {
   EXPECT_THAT(Answers(1), ElementsAre("first"));
   second->Load(NoteHandle("second"));
   EXPECT_THAT(Answers(1), ElementsAre("second"));
+}
+
+TEST_F(AssetCache, AHandleOfTheLastStartGivesNothingBack) {
+  const auto old = std::make_shared<AssetLoader_Loader>(kStory, "a");
+  old->Load(NoteHandle("old"));
+  EXPECT_THAT(Answers(1), ElementsAre("old"));
+  game_.Stop();
+  ASSERT_TRUE(game_.Start());
+  const auto handle = std::make_shared<AssetLoader_Loader>(kStory, "a");
+  handle->Load(NoteHandle("new"));
+  EXPECT_THAT(Answers(1), ElementsAre("new"));
+  old->Dispose();
+  EXPECT_EQ(AssetBundleManager::GetLoadState(kStory)->m_ReferencedCount, 1);
 }
 
 TEST_F(AssetCache, AHandleAnswersEachRequestOnce) {

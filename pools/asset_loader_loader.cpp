@@ -14,8 +14,9 @@ AssetLoader_Loader::AssetLoader_Loader(std::string abName, std::string tag)
 void AssetLoader_Loader::GiveBack() {
   asset = {};
   request_.reset();
-  if (_assetPath.empty()) return;
-  IOSystem_Loader::Instance()->UnloadAssetBundle(std::exchange(_assetPath, {}), tag, true);
+  const std::string held = std::exchange(_assetPath, {});
+  const auto lender = lender_.lock();
+  if (!held.empty() && lender) lender->UnloadAssetBundle(held, tag, true);
 }
 
 void AssetLoader_Loader::Load(const Callback& cb) {
@@ -39,7 +40,9 @@ void AssetLoader_Loader::Load(const Callback& cb) {
   _assetPath = assetPath;
   const auto request = std::make_shared<Request>(Request{shared_from_this(), cb});
   request_ = request;
-  IOSystem_Loader::Instance()->LoadAssetAsync(
+  const auto lender = IOSystem_Loader::Instance();
+  lender_ = lender;
+  lender->LoadAssetAsync(
       assetPath, "", [request](const scenix::Value& delivered) { TakeAsset(request, delivered); },
       tag);
 }

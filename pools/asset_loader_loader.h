@@ -8,6 +8,8 @@
 
 namespace Druv::Base {
 
+class IOSystem_Loader;
+
 // Holds the main asset of one bundle under a tag, from Load to Dispose. To hold another one,
 // dispose it, set `assetPath` and load again. Main thread.
 class AssetLoader_Loader : public std::enable_shared_from_this<AssetLoader_Loader> {
@@ -40,8 +42,9 @@ class AssetLoader_Loader : public std::enable_shared_from_this<AssetLoader_Loade
   void GiveBack();
 
   bool hasDispose = true;
-  std::string _assetPath;           // the bundle that it holds, or is getting
-  std::weak_ptr<Request> request_;  // the one that is yet to be answered
+  std::string _assetPath;                  // the bundle that it holds, or is getting
+  std::weak_ptr<IOSystem_Loader> lender_;  // who lent it; the next start has another one
+  std::weak_ptr<Request> request_;         // the one that is yet to be answered
 };
 
 }  // namespace Druv::Base

@@ -2,8 +2,8 @@
 
 #include <exception>
 
-#include "assets/bundles/asset_bundle_manager.h"
 #include "assets/bundles/asset_loader.h"
+#include "assets/bundles/track_events.h"
 #include "engine/base/log.h"
 #include "engine/object/register.h"
 
@@ -20,11 +20,11 @@ void ReportFailure(const IOCache& entry, const std::string& tag, int32_t count,
                    const std::exception& error) {
   Log::Error("加载检查异常，abName =  {0}    tag = {1}", entry.abName, tag);
   Log::Exception(error);
-  AssetBundleManager::TrackEvent("asset_callback_err", {{"abName", entry.abName},
-                                                        {"tag", tag},
-                                                        {"count", count},
-                                                        {"error", error.what()},
-                                                        {"isnull", entry.assetObj.IsAbsent()}});
+  Analytics::TrackEvent("asset_callback_err", {{"abName", entry.abName},
+                                               {"tag", tag},
+                                               {"count", count},
+                                               {"error", error.what()},
+                                               {"isnull", entry.assetObj.IsAbsent()}});
 }
 
 }  // namespace

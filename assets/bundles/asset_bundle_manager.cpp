@@ -44,6 +44,7 @@ void AssetBundleManager::OnDestroy() {
   ForgetLists();  // first: a thread that saves a list must not take an emptied one for the current
   for (const List& list : used) ClearHashCheckData(list);
   perStart.Reset();
+  ForgetUserUniformProperties();
 }
 
 // What was downloaded last is known at the next start.

@@ -17,12 +17,15 @@
 #include "assets/bundles/debug_secret.h"
 #include "assets/bundles/encrypt_resource_worker.h"
 #include "assets/bundles/loaded_asset_bundle.h"
+#include "assets/bundles/retry_rounds.h"
+#include "assets/bundles/track_events.h"
 #include "assets/versions/hash_check.h"
 #include "core/runtime/count_dictionary.h"
 #include "core/runtime/static_cleanup.h"
 #include "core/runtime/static_group.h"
 #include "engine/asset/bundle_manifest.h"
 #include "engine/base/event.h"
+#include "engine/base/ordered_map.h"
 #include "engine/base/shared_slot.h"
 #include "engine/frame/routine.h"
 #include "engine/object/json.h"
@@ -38,9 +41,6 @@ using global::CountDictionary;
 
 class UpdateInfo;
 
-// How ToJson writes.
-enum class JsonModule { Compact = 0, Indented = 1 };
-
 // Loads, counts and unloads the game's asset bundles, and knows where each one comes from: the
 // download cache, the shipped package, the persistent folder or the network.
 //
@@ -53,7 +53,7 @@ enum class JsonModule { Compact = 0, Indented = 1 };
 //
 // Nearly everything is static and open to the scripts; bundle_state.cpp has the first value of each
 // variable, and says whether it lasts through a restart. Main thread, but for what says otherwise.
-class AssetBundleManager : public scenix::Component, public IStaticCleanup {
+class AssetBundleManager : public scenix::Component, public IStaticCleanup, public Analytics {
  public:
   using Record = scenix::SharedRef<LoadedAssetBundle>;
   using List = scenix::SharedRef<hashCheck>;
@@ -247,25 +247,7 @@ class AssetBundleManager : public scenix::Component, public IStaticCleanup {
   static std::string GetHttpDownloadingPath();    // root of the download cache; any thread
   static std::string GetPersistentCachingPath();  // root of the engine's own bundle cache
 
-  // --- Analytics. Any thread; the handlers run on the thread that sends.
-  static void TrackEvent(const std::string& ev, const scenix::SharedRef<scenix::ValueMap>& dic,
-                         int32_t jsonModule = 1);
-  static void TrackEvent(const std::string& ev, scenix::ValueMap dic);
-  static std::string ToJson(const scenix::Value& obj, int32_t jsonModule = 1);
-  // Throws Error for what is no JSON, or none of a T.
-  template <class T>
-  SCENIX_REPLACEABLE static T ToObj(const std::string& s) {
-    return scenix::FromValue<T>(scenix::ParseJson(s));
-  }
-  static void SetUserUniformProperty(const std::string& key, const scenix::Value& value);
-  static void ForgetUserUniformProperties();
-  static void AddEventLogEgnoreFilter(const std::string& key);
-  static int64_t GetTimeStamp();
-  static int64_t GetFirstTimeStamp();
-  static int32_t GetUserRandomClassify();
-
   // --- State that scripts read and set.
-  static scenix::Event<const std::string&, const std::string&> trackEvent;
   static scenix::Event<> OnDestroyAction;
   static scenix::Delegate<void(const std::string& name)> OnTryLoad;
   static scenix::Delegate<void(const std::string& name, const scenix::Value& asset)> CheckCallback;
@@ -438,15 +420,19 @@ class AssetBundleManager : public scenix::Component, public IStaticCleanup {
   static NameMap<Names> m_DependencyToOwnerDic;
   static NameMap<CountDictionary<std::string>> m_abDependenciesStateDic;
   static NameMap<std::vector<LoadConfig>> m_abCallbackDic;
-  static Names m_BundleToCallback;
+  using Awaited = std::weak_ptr<const scenix::AsyncOperation>;  // not before it is done
+  static scenix::OrderedMap<std::string, Awaited> m_BundleToCallback;
   static std::deque<CallBackConfig> m_ListToCallback;
-  static std::vector<Record> m_BundleToLoading;  // all that wait, the newest last
+  // All that wait, the newest last.
+  static scenix::OrderedMap<const LoadedAssetBundle*, Record> m_BundleToLoading;
   static std::vector<scenix::SharedRef<AssetBundleLoadOperation>> m_InProgressOperations;
   static NameMap<scenix::SharedRef<scenix::BundleCreateRequest>> abBundleDic;
   static NameMap<std::string> m_DownloadingErrors;  // by file path
   static NameMap<scenix::Value> inMemAssetDic;
   static NameMap<bool> inMemDic;
-  static std::vector<std::pair<std::string, std::string>> m_givenUp;  // names and reasons
+  static scenix::OrderedMap<std::string, std::string> m_givenUp;  // with the reason
+
+  static RetryRounds retries;
 
   static std::list<Record> m_BundleToUnLoad;  // the latest released first
   static std::unordered_set<std::string> secondUnloadSet;
@@ -462,9 +448,6 @@ class AssetBundleManager : public scenix::Component, public IStaticCleanup {
   static scenix::SharedSlot<hashCheck> _hashRemote;
   static scenix::SharedSlot<hashCheck> _hashCaching;
   static std::atomic<uint32_t> cachingListSaves;
-  static std::mutex eventLock;                                  // guards the next two
-  static scenix::ValueMap userUniformProperties;                // added to every event
-  static std::unordered_set<std::string> eventLogIgnoreFilter;  // events that aren't logged
 
   std::vector<Record> m_BundleToRemove;
   Names m_remoteList;

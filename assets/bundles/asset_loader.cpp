@@ -97,7 +97,11 @@ void AssetLoader::LoadLevelAsync(const std::string& assetBundleName, const std::
 
 Routine AssetLoader::LoadLevelProxy(std::string assetBundleName, std::string levelName,
                                     bool isAdditive, scenix::Delegate<void()> callback) {
-  co_await LoadLevel(assetBundleName, levelName, isAdditive);
+  try {
+    co_await LoadLevel(assetBundleName, levelName, isAdditive);
+  } catch (const LevelGivenBack&) {
+    co_return;  // nobody waits any more
+  }
   if (callback) callback();
 }
 

@@ -33,7 +33,8 @@ class AssetLoader : public BaseLoader, public IStaticCleanup {
   // Answered with the list of all assets.
   static void LoadAssetBundleLoadAllAssetsAsync(const std::string& assetBundleName,
                                                 const Callback& callback);
-  // Without a level's name: the bundle's first scene.
+  // Without a level's name: the bundle's first scene. One that is given back before it came isn't
+  // loaded, and calls nobody.
   static void LoadLevelAsync(const std::string& assetBundleName, const std::string& levelName,
                              bool isAdditive, const scenix::Delegate<void()>& callback);
   scenix::Routine LoadLevelProxy(std::string assetBundleName, std::string levelName,

@@ -60,6 +60,10 @@ scenix::Routine BaseLoader::LoadLevel(std::string bundleName, std::string levelN
                                       bool isAdditive) {
   const auto operation = AssetBundleManager::LoadLevelAsync(bundleName, levelName, isAdditive);
   while (!operation->IsDone()) co_await scenix::NextFrame();
+  const auto* level = dynamic_cast<const AssetBundleLoadLevelOperation*>(operation.get());
+  if (level != nullptr && level->IsGivenBack()) {
+    throw LevelGivenBack("the scene of " + bundleName + " was given back before it came");
+  }
 }
 
 namespace {

@@ -3,10 +3,16 @@
 #include <string>
 #include <string_view>
 
+#include "engine/base/error.h"
 #include "engine/frame/routine.h"
 #include "engine/scene/component.h"
 
 namespace Druv::Base {
+
+class LevelGivenBack : public scenix::Error {
+ public:
+  using Error::Error;
+};
 
 // Knows the two places that bundles lie in on the device, and runs the bundle manager's start-up.
 class BaseLoader : public scenix::Component {
@@ -27,6 +33,7 @@ class BaseLoader : public scenix::Component {
   void Start() override;
   // One try to get the manager going. Its success shows in the manager's manifest.
   scenix::Routine Initialize();
+  // Throws LevelGivenBack when the bundle was given back before its scene came.
   scenix::Routine LoadLevel(std::string bundleName, std::string levelName, bool isAdditive);
 
   float loadTimeThreshold = 0.01f;

@@ -1,7 +1,7 @@
 // Turning complete bundles into assets, and handing them to whoever asked.
 
-#include <algorithm>
 #include <exception>
+#include <ranges>
 #include <string>
 #include <utility>
 #include <vector>
@@ -18,24 +18,27 @@ using scenix::Log;
 using scenix::Value;
 
 void AssetBundleManager::TriggerCheckLoaded(const std::string& name) {
-  if (std::find(m_BundleToCallback.begin(), m_BundleToCallback.end(), name) ==
-      m_BundleToCallback.end()) {
-    m_BundleToCallback.push_back(name);
-  }
+  m_BundleToCallback.Set(name, {});
 }
 
 void AssetBundleManager::CheckBundleToCallBack() {
   AnswerGivenUp();
-  // An answer may restart the game, which unloads the bundles of all others.
-  for (size_t i = m_BundleToCallback.size(); i-- > 0 && IsActiveAndEnabled();) {
-    const std::string name = m_BundleToCallback[i];
+  Names names;  // a copy, as an answer may ask for more
+  for (const auto& [name, awaited] : m_BundleToCallback | std::views::reverse) {
+    const auto operation = awaited.lock();
+    if (!operation || operation->IsDone()) names.push_back(name);
+  }
+  for (const std::string& name : names) {
+    if (!IsActiveAndEnabled()) return;  // an answer has restarted the game
     Value asset;
     const Stage stage = FindAnswer(name, asset);
-    if (stage == Stage::Waiting) continue;
-    // It leaves the list first: an answer may ask for the same bundle again, or end everything.
-    m_BundleToCallback.erase(m_BundleToCallback.begin() + static_cast<std::ptrdiff_t>(i));
+    if (stage == Stage::Waiting) {
+      const Record record = GetLoadState(name);
+      if (record) m_BundleToCallback.Set(name, record->m_LoadAssetRequest);
+      continue;
+    }
+    m_BundleToCallback.Erase(name);  // first: an answer may ask for the same bundle again
     if (stage == Stage::Ready) Answer(name, asset);
-    i = std::min(i, m_BundleToCallback.size());
   }
 }
 
@@ -57,6 +60,9 @@ AssetBundleManager::Stage AssetBundleManager::FindAnswer(const std::string& name
   }
   const Record record = GetLoadState(name);
   if (!record) return Stage::Waiting;
+  if (!record->IsMem() && m_BundleToLoading.Contains(record.get())) {
+    return Stage::Over;  // its arrival asks again
+  }
   asset = {};
   if (record->IsMem() && record->AssetName().empty()) {
     Log::Error("no asset out of {0}: the bundle holds none", name);
@@ -95,7 +101,7 @@ void AssetBundleManager::Answer(const std::string& name, const Value& asset) {
 
 void AssetBundleManager::GiveUp(const std::string& name, const std::string& reason) {
   if (const Record record = GetLoadState(name)) record->WaitForNewRequest();
-  m_givenUp.emplace_back(name, reason);
+  m_givenUp.Set(name, reason);
 }
 
 void AssetBundleManager::AnswerGivenUp() {

@@ -104,6 +104,27 @@ TEST(BundleFaults, WhatWasDownloadedServesLaterStartsUnlessItIsDamaged) {
   AssetBundleManager::CHECK_FAKE_AB_SEC = 3;
 }
 
+// A file has come to lie where the folder of these bundles belongs.
+TEST(BundleFaults, AFileInTheWayOfAFolderMakesRoom) {
+  TestGame game({{"bundles/late/a.txt", "first"}, {"bundles/late/b.txt", "second"}}, kSettings);
+  for (const char* folder : {"NewCaching/late", "AssetBundles/Android/late"}) {
+    scenix::WriteFileAtomic(game.Data() / folder, "x");
+  }
+  std::atomic<int> asked = 0;
+  game.misbehave = [&](const TestServer::Request& request) -> std::optional<TestServer::Answer> {
+    if (!request.target.ends_with("/b.txt") || asked++ > 0) return std::nullopt;
+    return TestServer::Answer{.status = 500};  // the next answer is saved in the other folder
+  };
+  for (int start = 0; start < 2; ++start) {
+    game.TakeRequests();
+    ASSERT_TRUE(game.Start());
+    EXPECT_EQ(game.LoadText("late/a.txt"), "first");
+    EXPECT_EQ(game.LoadText("late/b.txt"), "second");
+    game.Stop();
+  }
+  EXPECT_THAT(game.TakeRequests(), Not(Contains(HasSubstr("/late/"))));
+}
+
 // The server's first list is damaged or means harm. The client starts, if only with the next list,
 // and writes nothing outside of its folder.
 TEST(BundleFaults, HostileListsDoNoHarm) {

@@ -56,23 +56,23 @@ TEST_F(BundleHosts, AreThoseOfTheUpdateFilesWithThePathOfTheBundles) {
 }
 
 TEST_F(BundleHosts, TakeTurnsWithEachRetryOfABundle) {
-  M::InitResUrls("http://r.test/$file_ver/",
-                 {"http://h0.test/u", "http://h1.test/u", "http://h2.test/u"});
-  EXPECT_EQ(M::GetResUrl("a.bundle"), "http://h0.test/12/a.bundle");
-  EXPECT_EQ(M::GetResUrl("b"), "http://h0.test/current/b");
+  M::InitResUrls("https://r.test/$file_ver/",
+                 {"https://h0.test/u", "https://h1.test/u", "https://h2.test/u"});
+  EXPECT_EQ(M::GetResUrl("a.bundle"), "https://h0.test/12/a.bundle");
+  EXPECT_EQ(M::GetResUrl("b"), "https://h0.test/current/b");
   EXPECT_EQ(M::GetResUrl("unknown"), std::nullopt);
   for (const char* host : {"h0", "h1", "h2", "h0"}) {
-    EXPECT_EQ(M::GetResUrlOffset("a.bundle"), std::string("http://") + host + ".test/12/a.bundle");
+    EXPECT_EQ(M::GetResUrlOffset("a.bundle"), std::string("https://") + host + ".test/12/a.bundle");
     M::RetryTimes("a.bundle");
   }
-  EXPECT_EQ(M::GetResUrlOffset("b"), "http://h0.test/current/b");
+  EXPECT_EQ(M::GetResUrlOffset("b"), "https://h0.test/current/b");
 
   M::NEXT_DNS();
   EXPECT_EQ(M::DNS_IND, 0) << "scripts gave no hosts";
   M::DNS_LIST = std::make_shared<scenix::ValueList>(3);
   M::DNS_IND = 1;
   M::NEXT_DNS();
-  EXPECT_EQ(M::GetResUrl("a.bundle"), "http://h2.test/12/a.bundle");
+  EXPECT_EQ(M::GetResUrl("a.bundle"), "https://h2.test/12/a.bundle");
   M::NEXT_DNS();
   EXPECT_EQ(M::DNS_IND, 0);
   const auto url = M::GetResUrl("a.bundle");
@@ -82,18 +82,32 @@ TEST_F(BundleHosts, TakeTurnsWithEachRetryOfABundle) {
 }
 
 TEST_F(BundleHosts, WebBuildsFindBundlesByTheirHash) {
-  M::InitResUrls("http://r.test/resource/$file_ver/", {});
+  M::InitResUrls("https://r.test/resource/$file_ver/", {});
   EXPECT_EQ(M::GetWXResUrlOffset("a.bundle"),
-            "http://r.test/StreamingAssets/AssetBundles/WebGL/a_hash.bundle");
+            "https://r.test/StreamingAssets/AssetBundles/WebGL/a_hash.bundle");
   EXPECT_EQ(M::GetWXResAudioPath("a.bundle"), "/AssetBundles/WebGL/a_hash.bundle");
   EXPECT_EQ(M::GetWXResUrlOffset("unknown"), std::nullopt);
   EXPECT_EQ(M::GetWXResAudioPath("unknown"), std::nullopt);
   M::ENABLE_TEXTURE_DXT = true;
-  EXPECT_EQ(M::GetWXResUrlOffset("b"), "http://r.test/StreamingAssets_dxtab/AssetBundles/WebGL/b_");
+  EXPECT_EQ(M::GetWXResUrlOffset("b"),
+            "https://r.test/StreamingAssets_dxtab/AssetBundles/WebGL/b_");
   M::DXT_FOLDER = "other";
   for (int i = 0; i < M::RETRY_ADD_TIMESTAMP_THRESHOLD; ++i) M::RetryTimes("b");
   EXPECT_THAT(M::GetWXResUrlOffset("b").value(),
-              testing::StartsWith("http://r.test/other/AssetBundles/WebGL/b_?timestamp="));
+              testing::StartsWith("https://r.test/other/AssetBundles/WebGL/b_?timestamp="));
+}
+
+// Any bundle may hold scripts.
+TEST_F(BundleHosts, AreProven) {
+  const auto addresses = [] {
+    return std::vector{M::GetResUrl("a.bundle"), M::GetResUrlOffset("a.bundle"),
+                       M::GetWXResUrlOffset("a.bundle")};
+  };
+  M::InitResUrls("http://r.test/$file_ver/", {});
+  EXPECT_THAT(addresses(), testing::Each(std::nullopt));
+  GameConfig::SetCfg(R"({"ALLOW_PLAIN_HTTP": true})");
+  EXPECT_THAT(addresses(), testing::Each(testing::Ne(std::nullopt)));
+  GameConfig::SetCfg(scenix::SharedRef<scenix::ValueMap>());
 }
 
 TEST_F(BundleHosts, AttemptsGetMoreTimeInRounds) {

@@ -15,6 +15,7 @@
 #include "core/crypto/crc32.h"
 #include "core/logging/log_debug.h"
 #include "core/logging/log_help_base.h"
+#include "engine/base/file.h"
 #include "engine/base/log.h"
 #include "engine/base/walk.h"
 #include "engine/frame/time.h"
@@ -44,23 +45,25 @@ void AssetBundleManager::_Update() {
 }
 
 void AssetBundleManager::CheckBundleToLoad() {
+  retries.Update(scenix::Time::SinceStartup());
   // A copy: what a step tells the scripts may make them ask for more, or end everything.
-  for (const Record& record : std::vector(m_BundleToLoading.rbegin(), m_BundleToLoading.rend())) {
-    Advance(record);
+  std::vector<Record> records;
+  records.reserve(m_BundleToLoading.Size());
+  for (const auto& [key, record] : m_BundleToLoading | std::views::reverse) {
+    records.push_back(record);
   }
+  for (const Record& record : records) Advance(record);
   FinishRecords();
   AdvanceLevels();
 }
 
 void AssetBundleManager::BundleToLoadingAdd(const Record& record) {
   record.Require();
-  if (std::ranges::find(m_BundleToLoading, record) == m_BundleToLoading.end()) {
-    m_BundleToLoading.push_back(record);
-  }
+  m_BundleToLoading.Set(record.get(), record);
 }
 
 void AssetBundleManager::BundleToLoadingRemove(const Record& record) {
-  std::erase(m_BundleToLoading, record);
+  m_BundleToLoading.Erase(record.get());
 }
 
 void AssetBundleManager::Advance(const Record& record) {
@@ -106,13 +109,16 @@ void AssetBundleManager::TakeFetch(const Record& record) {
   const std::string& name = record->GetName();
   std::optional<std::string> error = fetch->GetError();
   if (!error && !IsAsListed(name, fetch->GetBody())) error = "content differs from the list";
+  if (!error) retries.NoteArrival(scenix::Time::SinceStartup());
   NoteRefusal(*record, fetch->GetStatus());
   if (error && record->m_WWW) {
-    LogHelpBase::LogError("CheckSaveFile fail url:" + fetch->GetUrl() + ",assetBundleName:" + name +
-                          " error:" + *error);
+    if (!record->isRetry) {
+      LogHelpBase::LogError("CheckSaveFile fail url:" + fetch->GetUrl() +
+                            ",assetBundleName:" + name + " error:" + *error);
+    }
     record->WaitForNextTry({0, *error});
   } else if (error) {
-    Log::Error("Downloading " + fetch->GetUrl() + *error);
+    if (!record->isRetry) Log::Error("Downloading " + fetch->GetUrl() + *error);
     record->WaitForNextTry({scenix::Time::SinceStartup() + DELAY_RECALL_TIME,
                             *error + scenix::ToText(fetch->GetProgress())});
   } else if (const auto read = record->m_WWW) {
@@ -172,9 +178,9 @@ void AssetBundleManager::TakeBundle(const Record& record) {
 
 void AssetBundleManager::EndPause(const Record& record) {
   if (record->m_ReferencedCount < 1) return record->ClearLoadState();  // nobody wants it any more
-  const auto pause = record->TakePauseIfOver();
+  const auto pause = record->TakePauseIfOver(retries);
   if (!pause) return;
-  if (pause->isCounted)
+  if (pause->round)
     FetchAgain(record, pause->reason);
   else
     ReWWW(record, pause->reason, "");
@@ -196,8 +202,7 @@ void AssetBundleManager::FinishRecords() {
       TriggerCheckLoaded(name);
     }
     // A script that heard of the failure may have asked for it again.
-    if (std::ranges::find(m_BundleToLoading, record) == m_BundleToLoading.end())
-      record->ClearLoadState();
+    if (!m_BundleToLoading.Contains(record.get())) record->ClearLoadState();
   }
 }
 
@@ -215,6 +220,7 @@ void AssetBundleManager::AdvanceLevels() {
 void AssetBundleManager::CheckSaveFile(const std::string& path, const scenix::Bytes& bytes,
                                        const std::string& name) {
   try {
+    scenix::MakeRoomForFile(path);
     SaveFile(path, bytes, name);
     if (GetHashCheck(name) != hashPersistent) SaveLocalHash(name);
   } catch (const std::exception& error) {
@@ -234,9 +240,7 @@ void AssetBundleManager::SaveDirtyList() {
 }
 
 void AssetBundleManager::RecallMissed(const Record& record) {
-  const bool isPolled = std::find(m_BundleToLoading.begin(), m_BundleToLoading.end(), record) !=
-                        m_BundleToLoading.end();
-  if (isPolled || record->GetName().empty()) return;
+  if (m_BundleToLoading.Contains(record.get()) || record->GetName().empty()) return;
   abBundleDic.erase(record->GetName());
   ReWWW(record, "MissOperate", "");
 }
@@ -300,12 +304,12 @@ void AssetBundleManager::DumpState() {
               record ? scenix::ToText(record->m_ReferencedCount) : "",
               record ? scenix::ToText(record->IsIdle()) : "");
   };
-  Log::Info("******************m_BundleToLoading{0}", m_BundleToLoading.size());
-  for (const Record& record : m_BundleToLoading | std::views::reverse) {
+  Log::Info("******************m_BundleToLoading{0}", m_BundleToLoading.Size());
+  for (const auto& [key, record] : m_BundleToLoading | std::views::reverse) {
     describe("Loading-{0},IsResValid:{1},:rc:{2},IsIdle:{3}", record->GetName(), record);
   }
-  Log::Info("******************m_BundleToCallback{0}", m_BundleToCallback.size());
-  for (const std::string& name : m_BundleToCallback) {
+  Log::Info("******************m_BundleToCallback{0}", m_BundleToCallback.Size());
+  for (const auto& [name, awaited] : m_BundleToCallback) {
     describe("Callback-{0},IsResValid:{1},:rc:{2},IsIdle:{3}", name, GetLoadState(name));
   }
   for (const auto& [name, requests] : m_abCallbackDic) {

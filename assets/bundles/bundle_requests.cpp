@@ -13,6 +13,7 @@
 #include "assets/bundles/asset_loader.h"
 #include "assets/download/bg_download_file_mgr.h"
 #include "assets/download/bg_download_mgr.h"
+#include "assets/download/proven_server.h"
 #include "assets/versions/server_resources.h"
 #include "core/logging/trace_log.h"
 #include "engine/base/format.h"
@@ -178,6 +179,7 @@ bool AssetBundleManager::LoadAssetBundleInternal(const std::string& name, bool i
 }
 
 void AssetBundleManager::StartLoad(const Record& record, bool isManifest) {
+  record->isRetry = false;
   const std::string& name = record->GetName();
   if (const auto last = abBundleDic.find(name);
       last != abBundleDic.end() && BroughtNothing(*last->second)) {
@@ -288,6 +290,7 @@ uint32_t AssetBundleManager::LoadBackground(const Record& record, const std::str
   const auto download = downloader->RequestObj(name, forceRemote);
   if (!download) return 0;
   record->m_bgId = download->Taskid;
+  download->isFailureLogged = !record->isRetry;
   download->Start();
   return download->Taskid;
 }
@@ -299,19 +302,11 @@ void AssetBundleManager::Download(const Record& record, const std::string& url, 
   record->download = BgDownloadMgr::Instance()->FindTask(record->m_bgId);
 }
 
-// What is longer than its list says can't be the file, and may be long enough to fill the memory.
-void AssetBundleManager::Fetch(const Record& record, const std::string& url) {
-  const List remote = GetHashRemote();
-  const int32_t size = remote ? remote->GetSize(GetEncryAssetBundleName(record->GetName())) : 0;
-  record->m_cWWW = makeWWWPure(url, CONST_MAX_TIME_OUT);
-  if (record->m_cWWW && size >= 1) record->m_cWWW->LimitBody(size);
-}
-
 scenix::SharedRef<scenix::BundleDownload> AssetBundleManager::GetAssetBundleRequest(
     const std::string& url, bool& isWXAssetBundle, uint32_t crc) {
   isWXAssetBundle = false;
   return scenix::BundleDownload::Send(
-      {.web = {.url = url}, .crc = ENABLE_ASSETBUNDLE_CRC ? crc : 0});
+      {.web = {.url = OnlyProven(url)}, .crc = ENABLE_ASSETBUNDLE_CRC ? crc : 0});
 }
 
 scenix::Ref<scenix::AssetBundle> AssetBundleManager::GetAssetBundle(
@@ -389,7 +384,7 @@ AssetBundleManager::Names AssetBundleManager::CheckLoadDependencies(const std::s
 }
 
 bool AssetBundleManager::IsIdle() {
-  return m_BundleToLoading.empty();
+  return m_BundleToLoading.Empty();
 }
 
 int32_t AssetBundleManager::Count() {

@@ -34,10 +34,22 @@ std::string InVersion(const std::string& base, const AssetBundleManager::List& r
   return scenix::Replace(base, "$file_ver", remote ? remote->GetVer(name) : "current");
 }
 
-std::optional<std::string> IfAllowed(std::string url, const std::string& bundle) {
-  if (IsScriptBundle(bundle) && !CheckProvenServer(url)) return std::nullopt;
-  return url;
+std::optional<std::string> IfProven(std::string url) {
+  return CheckProvenServer(url) ? std::optional(std::move(url)) : std::nullopt;
 }
+
+// Requests of a round that has been told aren't logged.
+class Quiet {
+ public:
+  explicit Quiet(bool on) noexcept : before_(std::exchange(isOn, on)) {}
+  ~Quiet() { isOn = before_; }
+  Quiet(const Quiet&) = delete;
+
+  static inline bool isOn = false;
+
+ private:
+  bool before_;
+};
 
 size_t HostCount() {
   return std::max<size_t>(AssetBundleManager::resource_urls.size(), 1);
@@ -81,8 +93,7 @@ void AssetBundleManager::NEXT_DNS() {
 std::optional<std::string> AssetBundleManager::GetResUrl(const std::string& assetbundleName) {
   const List remote = GetHashRemote();
   if (remote && !remote->Contains(assetbundleName)) return std::nullopt;
-  return IfAllowed(InVersion(resource_url.value_or(""), remote, assetbundleName) + assetbundleName,
-                   assetbundleName);
+  return IfProven(InVersion(resource_url.value_or(""), remote, assetbundleName) + assetbundleName);
 }
 
 std::string AssetBundleManager::GetHostUrl(const std::string& assetbundleName) {
@@ -95,9 +106,8 @@ std::optional<std::string> AssetBundleManager::GetResUrlOffset(const std::string
   const List remote = GetHashRemote();
   if (remote && !remote->Contains(assetbundleName)) return std::nullopt;
   if (resource_urls.empty()) return GetResUrl(assetbundleName);
-  return IfAllowed(
-      InVersion(GetHostUrl(assetbundleName), remote, assetbundleName) + assetbundleName,
-      assetbundleName);
+  return IfProven(InVersion(GetHostUrl(assetbundleName), remote, assetbundleName) +
+                  assetbundleName);
 }
 
 std::string AssetBundleManager::GetABNameWitchHash(const std::string& assetbundleName,
@@ -123,7 +133,7 @@ std::optional<std::string> AssetBundleManager::GetWXResUrlOffset(
       *retries >= RETRY_ADD_TIMESTAMP_THRESHOLD) {
     url += "?timestamp=" + scenix::ToText(WebRequestTrack::GetTimestamp());
   }
-  return url;
+  return IfProven(std::move(url));
 }
 
 std::optional<std::string> AssetBundleManager::GetWXResAudioPath(
@@ -156,17 +166,26 @@ scenix::SharedRef<scenix::WebRequest> AssetBundleManager::makeWWW(const std::str
 
 scenix::SharedRef<scenix::WebRequest> AssetBundleManager::makeWWWPure(const std::string& url,
                                                                       int32_t timeout) {
-  LogHelpBase::LogMessage("makeWWWPure:" + url);
+  if (!Quiet::isOn) LogHelpBase::LogMessage("makeWWWPure:" + url);
   return scenix::WebRequest::Send({.url = url, .timeoutSeconds = timeout});
 }
 
 scenix::SharedRef<scenix::BundleDownload> AssetBundleManager::LoadFromCacheOrDownload(
     const Record&, const std::string& url, const LoadedAssetBundle::CachedAssetBundle& cachedBundle,
     uint32_t crc) {
-  return scenix::BundleDownload::Send({.web = {.url = url, .timeoutSeconds = 20},
+  return scenix::BundleDownload::Send({.web = {.url = OnlyProven(url), .timeoutSeconds = 20},
                                        .name = cachedBundle.name,
                                        .hash = cachedBundle.hash,
                                        .crc = crc});
+}
+
+// What is longer than its list says can't be the file, and may be long enough to fill the memory.
+void AssetBundleManager::Fetch(const Record& record, const std::string& url) {
+  const List remote = GetHashRemote();
+  const int32_t size = remote ? remote->GetSize(GetEncryAssetBundleName(record->GetName())) : 0;
+  const Quiet quiet(record->isRetry);
+  record->m_cWWW = makeWWWPure(url, CONST_MAX_TIME_OUT);
+  if (record->m_cWWW && size >= 1) record->m_cWWW->LimitBody(size);
 }
 
 // A host's own "no" is worth counting: when all of them say it, no new try will help.
@@ -183,8 +202,7 @@ void AssetBundleManager::ReWWW(const Record& la, const std::string& error, const
   if (la->refusals >= static_cast<int32_t>(HostCount())) {
     GiveUp(la->GetName(), "every host refused it");
   } else if (static_cast<size_t>(cacheRetryTimesDic[stored]) % HostCount() == 0) {
-    // After a round over all hosts they get a moment's peace.
-    la->WaitForNextTry({scenix::Time::SinceStartup() + 1, error, true});
+    la->WaitForNextTry({0, error, retries.Join(scenix::Time::SinceStartup())});
     BundleToLoadingAdd(la);
   } else {
     FetchAgain(la, error);
@@ -206,6 +224,8 @@ void AssetBundleManager::FetchAgain(const Record& la, const std::string& error) 
     return;
   }
 
+  la->isRetry = true;
+  const bool isTold = retries.TakeTurnToTell();
   const std::string url = GetResUrlOffset(stored).value_or("");  // on the next host
   BundleToLoadingAdd(la);
   if (url.empty() || remote->GetCheckSum(stored) == 0) {
@@ -217,12 +237,13 @@ void AssetBundleManager::FetchAgain(const Record& la, const std::string& error) 
     Fetch(la, url);
     la->m_WWW = std::make_shared<EncryptResourceLoader>(name, path, true);
   } else if (s_IsEnableHttpsocket2Rewww) {
-    if (wasDownload) Log::Warning("Https download failed, change to use ScenixWebRequest" + url);
+    if (wasDownload && isTold)
+      Log::Warning("Https download failed, change to use ScenixWebRequest" + url);
     Fetch(la, url);
   } else {
     Download(la, url, true);
   }
-  ReportRetry(*la, error, url, source);
+  if (isTold) ReportRetry(*la, error, url, source);
 }
 
 void AssetBundleManager::ReportRetry(const LoadedAssetBundle& la, const std::string& error,
@@ -230,8 +251,10 @@ void AssetBundleManager::ReportRetry(const LoadedAssetBundle& la, const std::str
   const std::string& name = la.GetName();
   const std::string stored = GetEncryAssetBundleName(name);
   const List remote = GetHashRemote();
-  Log::Error("{4} ReWWW:{2},{0},{1},{3}", name, la.m_cachedAssetBundle.hash, error, la.m_bgId,
-             scenix::Time::SinceStartup());
+  const int32_t others = retries.GetSize() - 1;
+  Log::Error("{4} ReWWW:{2},{0},{1},{3}{5}", name, la.m_cachedAssetBundle.hash, error, la.m_bgId,
+             scenix::Time::SinceStartup(),
+             others > 0 ? scenix::Format(" and {0} others", others) : "");
   TrackEvent("repeat_load",
              {{"asset_name", name},
               {"hash_check_name", source ? source->name : ""},
@@ -262,7 +285,7 @@ void AssetBundleManager::RegisterDownLoadFunc() {
 void AssetBundleManager::OnFinishDownLoadFunc(const std::string& assetBundleName) {
   const Record record = GetLoadState(assetBundleName);
   if (!record) return;
-  record->m_bgId = 0;
+  if (std::exchange(record->m_bgId, 0) != 0) retries.NoteArrival(scenix::Time::SinceStartup());
   if (record->m_ReferencedCount == 0 || record->IsResValid()) return;
   const List list = GetHashCheck(assetBundleName);
   if (list) {

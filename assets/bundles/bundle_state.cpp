@@ -28,15 +28,17 @@ M::NameMap<M::Names> M::m_DependencyToOwnerDic = loads.Add(m_DependencyToOwnerDi
 M::NameMap<CountDictionary<std::string>> M::m_abDependenciesStateDic =
     loads.Add(m_abDependenciesStateDic);
 M::NameMap<std::vector<LoadConfig>> M::m_abCallbackDic = loads.Add(m_abCallbackDic);
-M::Names M::m_BundleToCallback = loads.Add(m_BundleToCallback);
+scenix::OrderedMap<std::string, M::Awaited> M::m_BundleToCallback = loads.Add(m_BundleToCallback);
 std::deque<CallBackConfig> M::m_ListToCallback = loads.Add(m_ListToCallback);
-std::vector<M::Record> M::m_BundleToLoading = loads.Add(m_BundleToLoading);
+scenix::OrderedMap<const LoadedAssetBundle*, M::Record> M::m_BundleToLoading =
+    loads.Add(m_BundleToLoading);
 std::vector<scenix::SharedRef<AssetBundleLoadOperation>> M::m_InProgressOperations =
     loads.Add(m_InProgressOperations);
 M::NameMap<scenix::SharedRef<scenix::BundleCreateRequest>> M::abBundleDic = loads.Add(abBundleDic);
 M::NameMap<scenix::Value> M::inMemAssetDic = loads.Add(inMemAssetDic);
 M::NameMap<bool> M::inMemDic = loads.Add(inMemDic);
-std::vector<std::pair<std::string, std::string>> M::m_givenUp = loads.Add(m_givenUp);
+scenix::OrderedMap<std::string, std::string> M::m_givenUp = loads.Add(m_givenUp);
+RetryRounds M::retries = loads.Add(retries);
 std::list<M::Record> M::m_BundleToUnLoad = loads.Add(m_BundleToUnLoad);
 std::unordered_set<std::string> M::secondUnloadSet = loads.Add(secondUnloadSet);
 
@@ -78,15 +80,9 @@ M::NameMap<bool> M::checkCachPathExistDic = perStart.Add(checkCachPathExistDic);
 M::NameMap<int32_t> M::m_AssetBundleName2Size = perStart.Add(m_AssetBundleName2Size);
 std::unordered_set<std::string> M::variantNames = perStart.Add(variantNames);
 scenix::Ref<scenix::BundleManifest> M::variantNamesOf = perStart.Add(variantNamesOf);
-scenix::ValueMap M::userUniformProperties =
-    perStart.AddWith(userUniformProperties, &ForgetUserUniformProperties);
 
 // What lasts through a restart.
 StaticGroup M::perProcess;
-std::mutex M::eventLock = perProcess.AddWith(eventLock, nullptr);
-std::unordered_set<std::string> M::eventLogIgnoreFilter =
-    perProcess.Add(eventLogIgnoreFilter, {"load_ab_internal_start"});
-scenix::Event<const std::string&, const std::string&> M::trackEvent = perProcess.Add(trackEvent);
 scenix::Delegate<void(const std::string& name)> M::OnTryLoad = perProcess.Add(OnTryLoad);
 scenix::Delegate<void(const std::string& name, const scenix::Value& asset)> M::CheckCallback =
     perProcess.Add(CheckCallback);

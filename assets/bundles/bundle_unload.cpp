@@ -44,6 +44,10 @@ void AssetBundleManager::UnloadAssetBundleInternal(const std::string& name, bool
     TraceLog::PrintError("Error-m_ReferencedCount:" + name);
     record->m_ReferencedCount = 0;
   }
+  for (const auto& operation : m_InProgressOperations) {
+    auto* level = dynamic_cast<AssetBundleLoadLevelOperation*>(operation.get());
+    if (level != nullptr && level->GetBundleName() == name) level->GiveBack();
+  }
   if (const auto inMemory = inMemDic.find(name); inMemory != inMemDic.end()) {
     inMemory->second = false;
   }
@@ -77,8 +81,9 @@ int32_t AssetBundleManager::GetAvailMemory() {
 void AssetBundleManager::UnloadAllUnusedBundle(int32_t percent) {
   if (!MAJOR_UNLOAD_TYPE) {
     for (const Record& record : std::exchange(m_BundleToUnLoad, {})) {
-      if (record->m_ReferencedCount > 0 || record->GetName().empty()) continue;
       const std::string name = record->GetName();
+      // One that was released several times has several places, and goes at the first.
+      if (record->m_ReferencedCount > 0 || GetLoadState(name) != record) continue;
       m_LoadedAssetBundles.erase(name);
       inMemAssetDic.erase(name);
       record->Dispose();
@@ -110,10 +115,9 @@ void AssetBundleManager::UnloadAllUnusedBundle(int32_t percent) {
     node = m_BundleToUnLoad.erase(node);
     ++dropped;
   }
-  for (const std::string& name : std::unordered_set(secondUnloadSet)) {
-    UnloadMainBundle(GetLoadState(name));
-  }
-  UnloadOwnersInTurn({secondUnloadSet.begin(), secondUnloadSet.end()});
+  Names owners(secondUnloadSet.begin(), secondUnloadSet.end());
+  for (const std::string& name : owners) UnloadMainBundle(GetLoadState(name));
+  UnloadOwnersInTurn(std::move(owners));
   Log::Info("Major1,{0},{1} {2}", dropped, visited, secondUnloadSet.size());
   TrimBundleToUnLoad();
 }
@@ -126,7 +130,8 @@ AssetBundleManager::Names AssetBundleManager::UnloadWithDependencies(const Recor
   Names unloaded;
   for (std::string& dependency : dependencies) {
     const Record other = GetLoadState(dependency);
-    if (!other || other->m_ReferencedCount > 0) continue;
+    // Of many bundles that share it, only the first takes it along.
+    if (!other || other->m_ReferencedCount > 0 || !other->HasContent()) continue;
     UnloadOneBundle(other);
     unloaded.push_back(std::move(dependency));
   }
@@ -136,7 +141,6 @@ AssetBundleManager::Names AssetBundleManager::UnloadWithDependencies(const Recor
 // A bundle whose dependency is gone would serve the next request with assets that have lost their
 // parts. So it goes too, with its own dependencies, and with their owners in turn.
 void AssetBundleManager::UnloadOwnersInTurn(Names owners) {
-  std::unordered_set<std::string> seen(owners.begin(), owners.end());
   while (!owners.empty()) {
     const Record record = GetLoadState(owners.back());
     owners.pop_back();
@@ -144,9 +148,7 @@ void AssetBundleManager::UnloadOwnersInTurn(Names owners) {
     for (const std::string& dependency : UnloadWithDependencies(record)) {
       const auto others = m_DependencyToOwnerDic.find(dependency);
       if (others == m_DependencyToOwnerDic.end()) continue;
-      for (const std::string& other : others->second) {
-        if (seen.insert(other).second) owners.push_back(other);
-      }
+      owners.insert(owners.end(), others->second.begin(), others->second.end());
     }
   }
 }

@@ -4,6 +4,7 @@
 #include <utility>
 
 #include "assets/bundles/asset_bundle_manager.h"
+#include "assets/bundles/retry_rounds.h"
 #include "assets/download/bg_download_mgr.h"
 #include "engine/base/log.h"
 #include "engine/frame/time.h"
@@ -124,9 +125,11 @@ void LoadedAssetBundle::WaitForNextTry(Pause pause) {
   setback_ = std::move(pause);
 }
 
-std::optional<LoadedAssetBundle::Pause> LoadedAssetBundle::TakePauseIfOver() {
+std::optional<LoadedAssetBundle::Pause> LoadedAssetBundle::TakePauseIfOver(
+    const RetryRounds& rounds) {
   const Pause* pause = std::get_if<Pause>(&setback_);
   if (pause == nullptr || scenix::Time::SinceStartup() < pause->until) return std::nullopt;
+  if (pause->round && !rounds.HasBegun(*pause->round)) return std::nullopt;
   return std::get<Pause>(std::exchange(setback_, {}));
 }
 
@@ -146,6 +149,10 @@ bool LoadedAssetBundle::IsResValid() const {
 
 bool LoadedAssetBundle::IsDispose() const {
   return m_ReferencedCount == 0;
+}
+
+bool LoadedAssetBundle::HasContent() const {
+  return !IsIdle() && GetWait() != Wait::Creation;
 }
 
 bool LoadedAssetBundle::IsIdle() const {
@@ -239,7 +246,7 @@ float AssetBundleLoadLevelOperation::progress() const {
 }
 
 bool AssetBundleLoadLevelOperation::Update() {
-  if (m_Request || failed_) return false;
+  if (m_Request || failed_ || isGivenBack_) return false;
   std::string error;
   const auto record = AssetBundleManager::GetLoadedAssetBundle(m_AssetBundleName, error, true);
   if (!error.empty()) m_DownloadingError = error;
@@ -256,7 +263,7 @@ bool AssetBundleLoadLevelOperation::Update() {
 bool AssetBundleLoadLevelOperation::IsDone() const {
   if (m_Request) return m_Request->IsDone();
   if (!m_DownloadingError.empty()) scenix::Log::Error(m_DownloadingError);
-  return failed_ || !m_DownloadingError.empty();
+  return failed_ || isGivenBack_ || !m_DownloadingError.empty();
 }
 
 namespace {

@@ -54,6 +54,7 @@ namespace Druv::Base {
 using global::CallBackConfig;
 using global::LoadConfig;
 
+class RetryRounds;
 struct Task;
 
 // The creation is over, and its bundle never came or has been unloaded.
@@ -84,7 +85,7 @@ class LoadedAssetBundle {
   struct Pause {
     double until = 0;  // real seconds since start
     std::string reason;
-    bool isCounted = false;  // the failure has been counted as a retry
+    std::optional<int32_t> round = {};  // of RetryRounds; the failure has been counted as a retry
   };
 
   LoadedAssetBundle(CachedAssetBundle identity, bool isLoadingAssetBundleManifest);
@@ -117,6 +118,7 @@ class LoadedAssetBundle {
   // Hosts that said, one after the other, that they don't have the file. Any other outcome sets it
   // to 0 again.
   int32_t refusals = 0;
+  bool isRetry = false;  // its failures are told with those of its round
 
   const std::string& GetName() const noexcept { return m_cachedAssetBundle.name; }
   // The first asset's name; empty when there is none, and until the bundle was there.
@@ -127,12 +129,14 @@ class LoadedAssetBundle {
   Wait GetWait() const;
   bool IsOnItsWay() const;  // it waits for something that will end by itself
   void WaitForNextTry(Pause pause);
-  std::optional<Pause> TakePauseIfOver();
+  std::optional<Pause> TakePauseIfOver(const RetryRounds& rounds);
   void WaitForNewRequest();
 
   bool IsMem() const;
   bool IsResValid() const;  // it is there, or being made
   bool IsDispose() const;
+  // There is something that Dispose would end, which can't stop a creation that runs.
+  bool HasContent() const;
   // Nothing is loading it and it isn't there.
   bool IsIdle() const;
   // Somebody waits for it, but nothing is loading it.
@@ -181,6 +185,9 @@ class AssetBundleLoadLevelOperation final : public AssetBundleLoadOperation {
   bool IsDone() const override;
   // Ends the operation with an error: its bundle can't be had.
   void Fail(std::string error) { m_DownloadingError = std::move(error); }
+  // Ends it without its scene, unless that is already on its way in.
+  void GiveBack() { isGivenBack_ = !m_Request; }
+  bool IsGivenBack() const noexcept { return isGivenBack_; }
 
   const std::string& GetBundleName() const noexcept { return m_AssetBundleName; }
 
@@ -190,6 +197,7 @@ class AssetBundleLoadLevelOperation final : public AssetBundleLoadOperation {
   bool m_IsAdditive;
   std::string m_DownloadingError;
   bool failed_ = false;  // there is no such scene
+  bool isGivenBack_ = false;
   scenix::SharedRef<scenix::SceneLoad> m_Request;
 };
 

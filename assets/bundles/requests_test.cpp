@@ -15,6 +15,7 @@
 
 #include "assets/bundles/asset_bundle_manager.h"
 #include "assets/bundles/asset_loader.h"
+#include "assets/bundles/event_recorder.h"
 #include "assets/bundles/test_game.h"
 #include "assets/download/bg_download_mgr.h"
 #include "core/runtime/static_cleanup.h"
@@ -30,12 +31,14 @@
 #include "engine/object/register.h"
 #include "engine/scene/component.h"
 #include "engine/scene/scene_object.h"
+#include "engine/scene/scenes.h"
 
 namespace Druv::Base {
 namespace {
 
 using scenix::Ref;
 using scenix::SceneObject;
+using scenix::TestServer;
 using scenix::Value;
 using testing::ElementsAre;
 using testing::IsEmpty;
@@ -373,6 +376,42 @@ TEST_F(Requests, CountOnlyAHostsOwnNoWhenTheDownloaderRetries) {
   EXPECT_EQ(asked, 3);
 }
 
+// However many bundles wait: each round of new tries is a line of the log and an event.
+TEST(WaitingForTheNetwork, IsQuiet) {
+  constexpr int kBundles = 20;
+  std::vector<TestGame::File> files;
+  const auto nameOf = [](int i) { return "late/" + std::to_string(i) + ".txt"; };
+  for (int i = 0; i < kBundles; ++i) files.push_back({"bundles/" + nameOf(i), "text"});
+  for (const bool byEngine : {true, false}) {
+    TestGame game(files, R"({"onlyOnServer": ["late/"]})");
+    ASSERT_TRUE(game.Start());
+    M::s_IsEnableHttpsocket2Rewww = byEngine;
+    std::atomic<int> asked = 0;
+    std::atomic<bool> isOffline = true;
+    game.misbehave = [&](const auto& request) {
+      asked += request.target.ends_with("/7.txt");
+      return isOffline ? std::optional(TestServer::Answer{.status = 500}) : std::nullopt;
+    };
+    int answers = 0;
+    for (int i = 0; i < kBundles; ++i) {
+      AssetLoader::LoadAssetAsync(nameOf(i), "", [&](const Value&) { ++answers; });
+    }
+    ASSERT_TRUE(TestGame::RunUntil([&] { return asked >= 2; }));
+    const EventRecorder events;
+    scenix::LogRecorder log;
+    const int before = asked;
+    ASSERT_TRUE(TestGame::RunUntil([&] { return asked >= before + 3; }));
+    const auto lines = log.Take();
+    const auto rounds = std::ranges::count_if(
+        lines, [](const std::string& line) { return line.find(" ReWWW:") != line.npos; });
+    EXPECT_THAT(rounds, testing::AllOf(testing::Ge(2), testing::Le(4))) << byEngine;
+    EXPECT_EQ(events.Count("repeat_load"), rounds);
+    EXPECT_EQ(std::ssize(lines), 2 * rounds) << testing::PrintToString(lines);  // with the event's
+    isOffline = false;
+    EXPECT_TRUE(TestGame::RunUntil([&] { return answers == kBundles; }));
+  }
+}
+
 TEST_F(Requests, FindShippedFilesOfOtherNamesOnTheWorkersWayToo) {
   M::m_workparam = 1;
   EXPECT_EQ(TestGame::LoadText(kFace), "smiles");
@@ -414,6 +453,24 @@ TEST_F(Requests, ForScenesEndWhenTheSceneIsThere) {
   });
   AssetLoader::LoadLevelAsync("no/such/hall", "", true, [this] { answers_.push_back("none"); });
   EXPECT_THAT(WaitForAnswers(2), testing::UnorderedElementsAre("there", "none"));
+}
+
+TEST_F(Requests, ForScenesThatWereGivenBackBringNothing) {
+  const auto load = [this](const char* name) {
+    AssetLoader::LoadLevelAsync(kHall, "", true, [this, name] { answers_.emplace_back(name); });
+  };
+  for (const char* name : {"first", "second"}) {
+    load("given back");
+    AssetLoader::UnloadAssetBundle(kHall, false);
+    load(name);
+    EXPECT_THAT(WaitForAnswers(1), ElementsAre(name));
+    AssetLoader::UnloadAssetBundle(kHall, false);
+  }
+  RunFrames(3);
+  EXPECT_THAT(answers_, IsEmpty());
+  EXPECT_EQ(std::ranges::count(scenix::Scenes::GetRoots(), "Throne",
+                               [](const auto& root) { return root->GetName(); }),
+            2);
 }
 
 TEST_F(Requests, ComeFromScriptsToo) {

@@ -114,13 +114,15 @@ TEST(StartFaults, AFullDiskIsLoggedAndTheGamePlaysOn) {
   EXPECT_EQ(game.LoadText("late/b.txt"), "second");
 }
 
-// A file stands where a folder should be, which keeps the super-user out, too.
+// The folder is one of the system's, which keeps the super-user out, too.
 TEST(StartFaults, AFolderThatCantBeWrittenIsLoggedAndTheGamePlaysOn) {
   for (const char* folder : {"NewCaching", "AssetBundles", ""}) {
     SCOPED_TRACE(folder);
     TestGame game({{"bundles/late/a.txt", "late"}}, kLateOnServer);
     fs::remove_all(game.Data() / folder);
-    scenix::WriteFileAtomic(folder[0] ? game.Data() / folder : game.Data(), std::string_view());
+    fs::create_directories(game.Data().parent_path());
+    if (folder[0] != 0) fs::create_directories(game.Data());
+    fs::create_directory_symlink("/proc/self", folder[0] ? game.Data() / folder : game.Data());
     scenix::LogRecorder log;
     for (int start = 0; start < 2; ++start) {
       ASSERT_TRUE(game.Start());

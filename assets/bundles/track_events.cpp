@@ -1,4 +1,4 @@
-// Analytics events of the whole client.
+#include "assets/bundles/track_events.h"
 
 #include <cstdint>
 #include <exception>
@@ -7,7 +7,6 @@
 #include <string>
 #include <utility>
 
-#include "assets/bundles/asset_bundle_manager.h"
 #include "core/config/config.h"
 #include "engine/base/log.h"
 #include "engine/base/numbers.h"
@@ -21,13 +20,12 @@ using scenix::Log;
 using scenix::Preferences;
 using scenix::Value;
 
-void AssetBundleManager::TrackEvent(const std::string& ev, scenix::ValueMap dic) {
+void Analytics::TrackEvent(const std::string& ev, scenix::ValueMap dic) {
   TrackEvent(ev, std::make_shared<scenix::ValueMap>(std::move(dic)));
 }
 
-void AssetBundleManager::TrackEvent(const std::string& ev,
-                                    const scenix::SharedRef<scenix::ValueMap>& dic,
-                                    int32_t jsonModule) {
+void Analytics::TrackEvent(const std::string& ev, const scenix::SharedRef<scenix::ValueMap>& dic,
+                           int32_t jsonModule) {
   // Nothing that a script may replace is called under the lock.
   const auto hasCommonValues = [] {
     std::lock_guard lock(eventLock);
@@ -57,7 +55,7 @@ void AssetBundleManager::TrackEvent(const std::string& ev,
                             json);
 }
 
-std::string AssetBundleManager::ToJson(const Value& obj, int32_t jsonModule) {
+std::string Analytics::ToJson(const Value& obj, int32_t jsonModule) {
   if (jsonModule == static_cast<int32_t>(JsonModule::Compact)) return scenix::WriteJson(obj);
   if (jsonModule != static_cast<int32_t>(JsonModule::Indented)) {
     Log::Error("there is no JSON writer {0}; the indented one is used", jsonModule);
@@ -65,27 +63,27 @@ std::string AssetBundleManager::ToJson(const Value& obj, int32_t jsonModule) {
   return scenix::WriteJson(obj, scenix::JsonStyle::Indented);
 }
 
-void AssetBundleManager::SetUserUniformProperty(const std::string& key, const Value& value) {
+void Analytics::SetUserUniformProperty(const std::string& key, const Value& value) {
   Value data = value.ToData();  // any thread sends events
   std::lock_guard lock(eventLock);
   userUniformProperties.Set(key, std::move(data));
 }
 
-void AssetBundleManager::ForgetUserUniformProperties() {
+void Analytics::ForgetUserUniformProperties() {
   std::lock_guard lock(eventLock);
   userUniformProperties.Clear();
 }
 
-void AssetBundleManager::AddEventLogEgnoreFilter(const std::string& key) {
+void Analytics::AddEventLogEgnoreFilter(const std::string& key) {
   std::lock_guard lock(eventLock);
   eventLogIgnoreFilter.insert(key);
 }
 
-int64_t AssetBundleManager::GetTimeStamp() {
+int64_t Analytics::GetTimeStamp() {
   return scenix::Time::UnixSeconds();
 }
 
-int64_t AssetBundleManager::GetFirstTimeStamp() {
+int64_t Analytics::GetFirstTimeStamp() {
   const int64_t now = GetTimeStamp();
   std::lock_guard lock(eventLock);  // two first events agree
   if (const auto stored = scenix::ParseInt64(Preferences::GetText("utc0_timestamp")))
@@ -94,7 +92,7 @@ int64_t AssetBundleManager::GetFirstTimeStamp() {
   return now;
 }
 
-int32_t AssetBundleManager::GetUserRandomClassify() {
+int32_t Analytics::GetUserRandomClassify() {
   const int32_t stored = Preferences::GetInt("random_classify", -1);
   if (stored != -1) return stored;
   const auto number = static_cast<int32_t>(GetFirstTimeStamp() % 10000);

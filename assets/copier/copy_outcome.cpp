@@ -1,6 +1,6 @@
 // How a run of the copier ended, and what is reported of that.
 
-#include "assets/bundles/asset_bundle_manager.h"
+#include "assets/bundles/track_events.h"
 #include "assets/copier/copier_log.h"
 #include "assets/copier/streaming_asset_copier.h"
 #include "engine/base/text.h"
@@ -14,7 +14,7 @@ using Copier = StreamingAssetCopier;
 void Copier::Track(const std::string& event, const scenix::ValueMap& values) const {
   scenix::ValueMap all{{"version", GetStreamingLocalFilesVer()}};
   for (const auto& [key, value] : values) all.Set(key, value);
-  Base::AssetBundleManager::TrackEvent(event, std::move(all));
+  Base::Analytics::TrackEvent(event, std::move(all));
 }
 
 void Copier::Evaluate(Run& run) {

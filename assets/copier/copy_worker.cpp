@@ -207,6 +207,7 @@ void Worker::CopyAsset(const Task& task) const {
   if (content.size() < 2 * filler)
     throw Error(Format("{0} bytes can't have {1} of filler at each end", content.size(), filler));
   const std::string temp = task->targetPath + TEMP_FILE_SUFFIX;
+  scenix::MakeRoomForFile(temp);
   scenix::WriteFileAtomic(temp, std::span(content).subspan(filler, content.size() - 2 * filler));
   if (!fs::exists(temp)) throw Error("原子性写入失败: " + name);
 }

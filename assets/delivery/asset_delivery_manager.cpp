@@ -1,6 +1,6 @@
 #include "assets/delivery/asset_delivery_manager.h"
 
-#include "assets/bundles/asset_bundle_manager.h"
+#include "assets/bundles/track_events.h"
 #include "assets/delivery/odr_downloader.h"
 #include "assets/delivery/pad_downloader.h"
 #include "assets/delivery/pad_tables.h"
@@ -121,12 +121,12 @@ void AssetDeliveryManager::SetIsDownloading(bool isDownloading) {
 void AssetDeliveryManager::ReportTrackEvent(const std::string& eventName,
                                             const DeliveryReport& report) {
   // The first key begins with a blank in the analytics too.
-  Druv::Base::AssetBundleManager::TrackEvent(
-      eventName, scenix::ValueMap{{" asset_pack_name", report.ResourceId},
-                                  {"isInit", report.IsInitSuccess},
-                                  {"downloadState", report.IsSuccess},
-                                  {"time_consuming", report.TimeConsuming},
-                                  {"message", report.Message}});
+  Druv::Base::Analytics::TrackEvent(eventName,
+                                    scenix::ValueMap{{" asset_pack_name", report.ResourceId},
+                                                     {"isInit", report.IsInitSuccess},
+                                                     {"downloadState", report.IsSuccess},
+                                                     {"time_consuming", report.TimeConsuming},
+                                                     {"message", report.Message}});
 }
 
 namespace {

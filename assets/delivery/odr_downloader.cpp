@@ -4,7 +4,7 @@
 #include <exception>
 #include <utility>
 
-#include "assets/bundles/asset_bundle_manager.h"
+#include "assets/bundles/track_events.h"
 #include "core/logging/log_help_base.h"
 #include "engine/device/device.h"
 #include "engine/frame/frame_loop.h"
@@ -77,7 +77,7 @@ Routine Data::InitODRTagData() {
   const std::string line = "[ODR] DeserializeObject odrTagResDic ";
   try {
     LogHelpBase::LogMessage(line + "Start");
-    Catalog().packs = Druv::Base::AssetBundleManager::ToObj<PackTable>(request->GetText());
+    Catalog().packs = Druv::Base::Analytics::ToObj<PackTable>(request->GetText());
     assetdelivery::ReportSetUp(Events::ODRTagDataSuccess, "ODRDownloaderData ODRTagDataSuccess");
     LogHelpBase::LogMessage(line + "end");
   } catch (const std::exception& error) {

@@ -5,10 +5,11 @@
 #include <optional>
 #include <utility>
 
-#include "assets/bundles/asset_bundle_manager.h"
+#include "assets/bundles/track_events.h"
 #include "assets/copier/file_atomic_writer.h"
 #include "assets/delivery/odr_downloader.h"
 #include "assets/download/bg_download_file_mgr.h"
+#include "assets/versions/hash_check.h"
 #include "core/crypto/crc32.h"
 #include "core/logging/log_help_base.h"
 #include "engine/base/file.h"
@@ -78,7 +79,7 @@ CopyResult Saver::AssetBundleCopyHandle(const ODRCopyAsset& asset) try {
   const std::string& name = asset.abName;
   const std::string hash = asset.curHashCheck ? asset.curHashCheck->GetHash(name) : "";
   const std::filesystem::path target = Druv::Base::BgDownloadFileMgr::GetDataPathOfHash(name, hash);
-  std::filesystem::create_directories(target.parent_path());
+  scenix::MakeRoomForFile(target);
   if (std::filesystem::exists(target)) {
     LogHelpBase::LogMessage(kWho + "AssetBundleCopyHandle ab:" + name + " Skip!");
     return CopyResult::Skipped;
@@ -103,7 +104,7 @@ Routine Saver::LoadODRRenameMap() {
   co_await request;
   try {
     if (const auto error = request->GetError()) throw scenix::Error(*error);
-    _odrRenameMap = Druv::Base::AssetBundleManager::ToObj<RenameMap>(request->GetText());
+    _odrRenameMap = Druv::Base::Analytics::ToObj<RenameMap>(request->GetText());
     LogHelpBase::LogMessage(
         Format("{0} 成功加载 ODR 重命名映射，Tag 数量: {1}", TAG, _odrRenameMap->Size()));
   } catch (const std::exception&) {

@@ -6,7 +6,7 @@
 #include <exception>
 #include <utility>
 
-#include "assets/bundles/asset_bundle_manager.h"
+#include "assets/bundles/track_events.h"
 #include "assets/delivery/pad_downloader.h"
 #include "assets/delivery/pad_saver.h"
 #include "core/logging/log_help_base.h"
@@ -84,8 +84,7 @@ scenix::Routine Mgr::ProcessSaveQueue() {
 
 Mgr::Names Mgr::GetDownloadingPacks() {
   try {
-    return Druv::Base::AssetBundleManager::ToObj<Names>(
-        Preferences::GetText(DOWNLOADING_PACKS_KEY, "[]"));
+    return Druv::Base::Analytics::ToObj<Names>(Preferences::GetText(DOWNLOADING_PACKS_KEY, "[]"));
   } catch (const std::exception& error) {
     LogHelpBase::LogError(kSaver + "Failed to parse downloading packs: " + error.what());
     return {};

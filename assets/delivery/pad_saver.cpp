@@ -167,6 +167,7 @@ CopyResult Saver::AssetBundleCopyHandle(const PADCopyAsset& asset) try {
   if (const uint32_t crc = Druv::Common::Crc32(content); crc != asset.crc) {
     return Fail(Format("CRC mismatch - AB: {0}, expected: {1}, actual: {2}", name, asset.crc, crc));
   }
+  scenix::MakeRoomForFile(target);
   return Druv::Caching::FileAtomicWriter::WriteAllBytes(target, std::move(content), ".ptmp")
              ? CopyResult::Success
              : CopyResult::Failed;

@@ -3,7 +3,7 @@
 #include <exception>
 #include <utility>
 
-#include "assets/bundles/asset_bundle_manager.h"
+#include "assets/bundles/track_events.h"
 #include "core/logging/log_help_base.h"
 #include "engine/base/text.h"
 #include "engine/frame/frame_loop.h"
@@ -56,7 +56,7 @@ scenix::Routine Data::InithashExpand() {
   const std::string failure = "GooglePAD Download fileUrl list " + path + " failed!";
   if (request->GetError()) co_return ReportSetUp(Events::GooglePadHashExpandFailed, failure);
   try {
-    Catalog().packs = Druv::Base::AssetBundleManager::ToObj<PackTable>(request->GetText());
+    Catalog().packs = Druv::Base::Analytics::ToObj<PackTable>(request->GetText());
     ReportSetUp(Events::GooglePadHashExpandSuccess);
   } catch (const std::exception& error) {
     LogHelpBase::LogError(failure);

@@ -10,6 +10,7 @@
 #include "assets/download/http_socket.h"
 #include "core/crypto/crc32.h"
 #include "core/logging/trace_log.h"
+#include "engine/base/file.h"
 #include "engine/base/limits.h"
 #include "engine/base/log.h"
 #include "engine/frame/dispatcher.h"
@@ -100,6 +101,7 @@ scenix::SharedRef<BgDownloadMgr::DownloadData> BgDownloadMgr::RequestObj(
   }
   const std::string path = BgDownloadFileMgr::GetNewCachingDataPath(assetbundleName);
   const std::string url = ToBundleAddress(catalog->GetResUrlOffset(assetbundleName));
+  scenix::MakeRoomForFile(path);
   const auto stream = FSMgr::Instance()->Get(path);
   if (!stream) {
     return refuse(LogLevel::Warning, "Request BackgroundDownload fs == null" + assetbundleName);
@@ -297,7 +299,7 @@ void BgDownloadMgr::OnError(const scenix::SharedRef<Task>& task, int errorcode,
   const Ending ending =
       task->Status == Task::kRangeNotSatisfiable ? Ending::DeleteFile : Ending::Keep;
   scenix::Dispatcher::Post([self = shared_from_this(), data, line, errorcode, errordesc, ending] {
-    Log::Warning("{0}", line);
+    if (data->isFailureLogged) Log::Warning("{0}", line);
     if (self->End(*data, ending)) {
       OnDownloadTaskError(data->AbName, data->Url, errorcode, errordesc);
     }

@@ -38,6 +38,7 @@ class BgDownloadMgr : public DownloadHandler,
     std::string AbName;               // what the events call it
     scenix::SharedRef<FileStream> DataFs;
     scenix::SharedRef<Task> mTask;  // for Start
+    bool isFailureLogged = true;
     bool IsSaveCachingHash = true;  // enter it into the caching list once it is checked
 
     void Start();  // puts a prepared download into the queue

@@ -25,9 +25,8 @@ bool CheckProvenServer(const std::string& url) try {
   return false;
 }
 
-bool IsScriptBundle(std::string_view name) noexcept {
-  const std::string_view file = name.substr(name.find_last_of('/') + 1);
-  return file.find("luascript") != file.npos || file.starts_with("exec_");
+std::string OnlyProven(const std::string& url) {
+  return CheckProvenServer(url) ? url : "";
 }
 
 }  // namespace Druv::Base

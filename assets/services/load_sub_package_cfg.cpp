@@ -4,7 +4,7 @@
 #include <exception>
 #include <optional>
 
-#include "assets/bundles/asset_bundle_manager.h"
+#include "assets/bundles/track_events.h"
 #include "core/config/config_value.h"
 #include "engine/asset/asset.h"
 #include "engine/base/error.h"
@@ -17,7 +17,7 @@
 
 namespace AssetLoadSubPackageCfg {
 
-using Druv::Base::AssetBundleManager;
+using Druv::Base::Analytics;
 using Druv::Base::ConvertToBool;
 using Druv::Base::ConvertToInt;
 using Druv::Base::ConvertToText;
@@ -61,7 +61,7 @@ void SubPackageCfg::LoadSubPackageCfg(const Callback& callback) {
 scenix::Routine SubPackageCfg::Load(Callback callback) {
   if (!subPackageAssetInfo) {
     subPackageAssetInfo = std::make_shared<scenix::ValueMap>();
-    AssetBundleManager::TrackEvent("SubPackageAssetInfo_start", nullptr);
+    Analytics::TrackEvent("SubPackageAssetInfo_start", nullptr);
     const std::string url = scenix::Device::StreamingAssetsPath() + "/SplitParameters.json";
     const auto request = scenix::WebRequest::Send({.url = url});
     co_await request;
@@ -137,7 +137,7 @@ void SubPackageCfg::ReplaceGameconfig() {
   } catch (const std::exception& error) {
     Log::Error(error.what());
   }
-  AssetBundleManager::TrackEvent("SubPackageAssetInfo_finished", nullptr);
+  Analytics::TrackEvent("SubPackageAssetInfo_finished", nullptr);
 }
 
 std::string SubPackageCfg::GetReplaceGameconfig() {

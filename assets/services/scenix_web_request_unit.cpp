@@ -6,6 +6,7 @@
 #include <string_view>
 
 #include "assets/bundles/asset_bundle_manager.h"
+#include "assets/download/proven_server.h"
 #include "assets/services/prepose_web_request_box.h"
 #include "engine/base/log.h"
 #include "engine/base/walk.h"
@@ -126,8 +127,8 @@ void ScenixWebRequestUnit::CreateWebRequest() const {
   if (isProtected) {
     state_->webRequest = AssetBundleManager::makeWWWPure(FullUrl(), kTimeout);
   } else {
-    state_->webRequest =
-        scenix::BundleDownload::Send({.web = {.url = FullUrl(), .timeoutSeconds = kTimeout}});
+    state_->webRequest = scenix::BundleDownload::Send(
+        {.web = {.url = Druv::Base::OnlyProven(FullUrl()), .timeoutSeconds = kTimeout}});
   }
 }
 

@@ -23,9 +23,9 @@ TEST(VersionScripts, SteerListsHostsAndVersions) {
     local M, Old, Split = Base.AssetBundleManager, Base.OldResVersionManager, Base.SplitServerResVerMgr
     M.hashRemote = Base.hashCheck.Parse('{"list": {"a": ["7", "h", "10", "99"]}}', "", "")
     assert(M.hashRemote:GetSize("a") == 10 and M.GetDiffList(true)[1] == "a")
-    M.InitResUrls("http://r/$file_ver/", {"http://h0.test/u", "http://h1.test/u"})
-    assert(M.resource_urls[2] == "http://h1.test/$file_ver/")
-    assert(M.GetResUrl("a") == "http://h0.test/7/a" and M.GetResUrl("unknown") == nil)
+    M.InitResUrls("https://r/$file_ver/", {"https://h0.test/u", "https://h1.test/u"})
+    assert(M.resource_urls[2] == "https://h1.test/$file_ver/")
+    assert(M.GetResUrl("a") == "https://h0.test/7/a" and M.GetResUrl("unknown") == nil)
     M.TrackEvent("from_script", {level = 3})
     M.mCacheList = {M.hashRemote}
     assert(M.GetHashCheck("a") == M.hashRemote)

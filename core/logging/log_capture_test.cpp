@@ -218,6 +218,21 @@ TEST_F(LogCapture, PruneKeepsTheFilesLastUsedAndTheOneBeingWritten) {
               ElementsAre("Warning: DeleteOldLogFiles start", "Warning: DeleteOldLogFiles end"));
 }
 
+TEST_F(LogCapture, OldFilesGoWhileNewOnesAreWritten) {
+  const uint32_t most = LogDebug::MAX_FILE_COUNT.exchange(6);
+  const uint32_t surplus = LogDebug::DELETE_FILE_COUNT.exchange(2);
+  Time::SetManual(true);
+  LogDebug::MAX_SIZE = 1;
+  for (int i = 0; i < 20; ++i) {
+    WriteBatch(fmt::format("line {}", i));
+    Time::Advance(1);
+    EXPECT_LE(Files().size(), 6u);
+  }
+  EXPECT_THAT(Files().back(), HasSubstr("line 19"));
+  LogDebug::MAX_FILE_COUNT = most;
+  LogDebug::DELETE_FILE_COUNT = surplus;
+}
+
 // LOG_LINES sets how many lines there are in all; the full run has 1000000.
 TEST_F(LogCapture, EightThreadsLoseNothingThatFits) {
   constexpr int kThreads = 8;

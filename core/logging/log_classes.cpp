@@ -36,8 +36,10 @@ const auto kLogDebug =
         .Property<&LogDebug::LogOpreator>()
         .Property<+[] { return LogDebug::MAX_SIZE.load(); },
                   +[](int64_t size) { LogDebug::MAX_SIZE = size; }>("MAX_SIZE")
-        .Field<&LogDebug::MAX_FILE_COUNT>()
-        .Field<&LogDebug::DELETE_FILE_COUNT>()
+        .Property<+[] { return LogDebug::MAX_FILE_COUNT.load(); },
+                  +[](uint32_t count) { LogDebug::MAX_FILE_COUNT = count; }>("MAX_FILE_COUNT")
+        .Property<+[] { return LogDebug::DELETE_FILE_COUNT.load(); },
+                  +[](uint32_t count) { LogDebug::DELETE_FILE_COUNT = count; }>("DELETE_FILE_COUNT")
         .Field<&LogDebug::isPaused>()
         .Property<&LogDebug::IsEditor>("isEditor")
         .Property<&LogDebug::GetEnableLogFile, &LogDebug::SetEnableLogFile>("EnableLogFile")

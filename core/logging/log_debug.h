@@ -61,9 +61,10 @@ class LogDebug {
 
   // A new file begins once the present one has grown past this many bytes.
   static inline std::atomic<int64_t> MAX_SIZE = 0x500000;
-  // With this many files the next prune acts, and leaves DELETE_FILE_COUNT fewer.
-  static inline uint32_t MAX_FILE_COUNT = 50;
-  static inline uint32_t DELETE_FILE_COUNT = 20;
+  // With this many files the next prune acts, and leaves DELETE_FILE_COUNT fewer. One comes with
+  // each new file, and whenever DeleteOldLogFiles is called.
+  static inline std::atomic<uint32_t> MAX_FILE_COUNT = 50;
+  static inline std::atomic<uint32_t> DELETE_FILE_COUNT = 20;
 
   bool isPaused = false;  // as last told
   bool IsEditor() const;

@@ -1,7 +1,8 @@
+#include "core/logging/log_prune.h"
+
 #include <algorithm>
 #include <cstdint>
 #include <filesystem>
-#include <optional>
 #include <string>
 #include <vector>
 
@@ -42,13 +43,12 @@ std::vector<Candidate> ListFiles(const std::string& folder) {
 
 }  // namespace
 
-void ThreadLogOperator::DeleteOldLogFiles() {
-  scenix::Log::Warning("DeleteOldLogFiles start");
+bool PruneLogFiles(const std::optional<std::string>& written) {
   std::vector<Candidate> files = ListFiles(LogDebug::Instance()->GetLogFileRootPath());
-  if (files.size() < LogDebug::MAX_FILE_COUNT) return;
-  const size_t surplus = files.size() - LogDebug::MAX_FILE_COUNT + LogDebug::DELETE_FILE_COUNT;
+  const size_t most = LogDebug::MAX_FILE_COUNT;
+  if (files.size() < most) return false;
+  const size_t surplus = files.size() - most + LogDebug::DELETE_FILE_COUNT;
 
-  const std::optional<std::string> written = GetCurrentLogFilePath();
   std::erase_if(files, [&](const Candidate& file) {
     std::error_code ignored;
     return written && fs::equivalent(file.path, *written, ignored);
@@ -62,7 +62,12 @@ void ThreadLogOperator::DeleteOldLogFiles() {
       scenix::Log::Warning("can't delete old log file {0}: {1}", file.path, error.message());
     }
   }
-  scenix::Log::Warning("DeleteOldLogFiles end");
+  return true;
+}
+
+void ThreadLogOperator::DeleteOldLogFiles() {
+  scenix::Log::Warning("DeleteOldLogFiles start");
+  if (PruneLogFiles(GetCurrentLogFilePath())) scenix::Log::Warning("DeleteOldLogFiles end");
 }
 
 }  // namespace Druv::Base

@@ -9,6 +9,8 @@
 #include <string_view>
 #include <utility>
 
+#include "core/logging/log_prune.h"
+
 namespace Druv::Base {
 
 namespace {
@@ -57,7 +59,10 @@ void LogWriter::WriteFile(const Batch& batch) {
   if (batch.empty()) return;
   const std::string lines = ToLines(batch);
   std::string_view rest = lines;
-  if (file_.GetSize() > LogDebug::MAX_SIZE) file_.Close();
+  if (file_.GetSize() > LogDebug::MAX_SIZE) {
+    file_.Close();
+    scenix::Guard([this] { PruneLogFiles(GetFilePath()); });
+  }
   bool reported = false;
   while (!OpenFile() || !file_.Append(rest)) {
     const int reason = errno;

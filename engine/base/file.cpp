@@ -163,6 +163,11 @@ void MakeRoomForFile(const std::filesystem::path& path) {
       std::filesystem::file_type::directory) {
     std::filesystem::remove_all(path, ignored);
   }
+  for (auto folder = path.parent_path(); folder != folder.parent_path();
+       folder = folder.parent_path()) {
+    if (std::filesystem::is_directory(folder, ignored)) return;
+    if (std::filesystem::remove(folder, ignored)) return;
+  }
 }
 
 std::string_view WhyOutside(std::string_view name) noexcept {

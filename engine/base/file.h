@@ -45,7 +45,7 @@ class FileReader {
 void WriteFileAtomic(const std::filesystem::path& path, std::span<const uint8_t> content);
 void WriteFileAtomic(const std::filesystem::path& path, std::string_view content);
 
-// A folder that lies where a file of the caller's own belongs ends: no file could replace it.
+// What lies in the way of a file of the caller's own ends: a folder there, or a file above it.
 void MakeRoomForFile(const std::filesystem::path& path);
 
 // `root`/`name` for a name that came from outside. Throws Error when the name is empty or absolute,

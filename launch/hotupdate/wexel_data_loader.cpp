@@ -1,7 +1,7 @@
 #include "launch/hotupdate/wexel_data_loader.h"
 
-#include "assets/bundles/asset_bundle_manager.h"
 #include "assets/bundles/asset_loader.h"
+#include "assets/bundles/track_events.h"
 #include "core/runtime/worker_tasks.h"
 #include "engine/base/guard.h"
 #include "engine/frame/time.h"
@@ -64,7 +64,7 @@ scenix::Routine KeepWhenLoaded(Task<> task, std::string name,
 void ReportFailure(const std::string& abName, bool isAotMeta, const std::exception& error) {
   const std::string message = "load " + abName + " failed error:" + error.what();
   Log::LogError(message);
-  Druv::Base::AssetBundleManager::TrackEvent(
+  Druv::Base::Analytics::TrackEvent(
       "load_launch_error", {{"launch_type", isAotMeta ? "load_meta_fail" : "load_data_fail"},
                             {"launch_error_msg", message}});
 }

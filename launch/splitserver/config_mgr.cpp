@@ -31,8 +31,7 @@ constexpr float kCancelSeconds = 0.1f;
 
 scenix::SharedRef<WebRequest> Get(const std::string& url, int32_t timeout) {
   // One without an address fails like any other that can't be sent.
-  return WebRequest::Send(
-      {.url = Base::CheckProvenServer(url) ? url : "", .timeoutSeconds = timeout});
+  return WebRequest::Send({.url = Base::OnlyProven(url), .timeoutSeconds = timeout});
 }
 
 Routine FetchArchive(scenix::SharedRef<ListRequest> list, std::string url, int32_t version,

@@ -2,7 +2,7 @@
 
 #include <filesystem>
 
-#include "assets/bundles/asset_bundle_manager.h"
+#include "assets/bundles/track_events.h"
 #include "assets/download/proven_server.h"
 #include "engine/base/file.h"
 #include "engine/base/text.h"
@@ -18,7 +18,7 @@
 
 namespace Druv::Res {
 
-using Base::AssetBundleManager;
+using Base::Analytics;
 using Request = SplitServerConfigRequest;
 using Launch::ReadText;
 using scenix::Routine;
@@ -32,7 +32,7 @@ namespace {
 constexpr float kStartDelay = 0.1f;
 
 void TrackWithCommonValues(const std::string& eventName, const Request::Map& dic) {
-  AssetBundleManager::TrackEvent(eventName, dic);
+  Analytics::TrackEvent(eventName, dic);
 }
 
 void DeleteFile(const std::string& path) {
@@ -57,7 +57,7 @@ bool Request::IsNeedAcceptAllCert(const std::string& url) {
 }
 
 void Request::TrackEvent(const std::string& eventName, const Map& dic) {
-  if (!dic || AssetBundleManager::trackEvent.Empty()) return;
+  if (!dic || Analytics::trackEvent.Empty()) return;
   SendEvent("split_ser_res_event",
             scenix::ValueMap{{"event_name", eventName}, {"event_data", dic}});
 }

@@ -1,6 +1,6 @@
 #include "launch/splitserver/config_store.h"
 
-#include "assets/bundles/asset_bundle_manager.h"
+#include "assets/bundles/track_events.h"
 #include "assets/versions/update_info.h"
 #include "core/runtime/worker_tasks.h"
 #include "engine/base/file.h"
@@ -16,7 +16,7 @@
 
 namespace Druv::Res {
 
-using Base::AssetBundleManager;
+using Base::Analytics;
 using scenix::Value;
 using scenix::ValueMap;
 using Store = SplitServerConfigStore;
@@ -70,12 +70,12 @@ void Store::Save(const Map& splitServerInfo, const std::string& content, const S
 }
 
 void Store::SendEvent(const std::string& eventName, const Value& values) try {
-  const std::string json = AssetBundleManager::ToJson(values);
+  const std::string json = Analytics::ToJson(values);
   SplitLog::LogWarning(2, "TrackEvent:{0}, {1}", eventName, json);
   const auto report = [&](const std::exception& error) {
     SplitLog::LogWarning(0, "TrackEventError::{0}, {1}", eventName, error.what());
   };
-  AssetBundleManager::trackEvent.RaiseReporting(report, eventName, json);
+  Analytics::trackEvent.RaiseReporting(report, eventName, json);
 } catch (const std::exception& error) {
   SplitLog::LogWarning(0, "TrackEventError::{0}, {1}", eventName, error.what());
 }

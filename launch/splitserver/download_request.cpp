@@ -2,8 +2,9 @@
 
 #include <filesystem>
 
-#include "assets/bundles/asset_bundle_manager.h"
+#include "assets/bundles/track_events.h"
 #include "assets/download/proven_server.h"
+#include "engine/base/file.h"
 #include "engine/object/register.h"
 #include "launch/splitserver/hash_checker.h"
 #include "launch/splitserver/log_helper.h"
@@ -43,7 +44,8 @@ void DownloadRequest::Download(const FileTask& task, const Result& onResult) {
     return Finish(transfer_, {RequestError, "savePath error"}, kCallbackFailed);
   }
   try {
-    if (Base::IsScriptBundle(file.abName)) Base::RequireProvenServer(url);
+    Base::RequireProvenServer(url);
+    if (!file.abName.empty()) scenix::MakeRoomForFile(file.savePath);
     fs::create_directories(folder);
     if (const Kind kind = GetKind(); !kind.isEnableDns || kind.isCloseDns) return Start();
     const auto resolved = [self = shared_from_this(), transfer = transfer_](
@@ -96,13 +98,13 @@ DownloadRequest::Outcome DownloadRequest::Conclude(Transfer& transfer, bool isGo
 
 void DownloadRequest::Report(const Transfer& transfer, const Outcome& outcome) const {
   if (!SplitServerHashChecker::IsEnableReport) return;
-  Base::AssetBundleManager::TrackEvent("split_ser_download_file_result",
-                                       {{"result", outcome.code == 0},
-                                        {"url", scenix::ToValue(transfer.task->downloadUrl)},
-                                        {"save_path", transfer.task->savePath},
-                                        {"type", GetKind().eventType},
-                                        {"error_code", outcome.code},
-                                        {"error_msg", scenix::ToValue(outcome.message)}});
+  Base::Analytics::TrackEvent("split_ser_download_file_result",
+                              {{"result", outcome.code == 0},
+                               {"url", scenix::ToValue(transfer.task->downloadUrl)},
+                               {"save_path", transfer.task->savePath},
+                               {"type", GetKind().eventType},
+                               {"error_code", outcome.code},
+                               {"error_msg", scenix::ToValue(outcome.message)}});
 }
 
 void DownloadRequest::Finish(const scenix::SharedRef<Transfer>& transfer, const Outcome& outcome,

@@ -1,3 +1,4 @@
+#include "core/config/game_config.h"
 #include "core/crypto/crc32.h"
 #include "core/runtime/worker_tasks.h"
 #include "engine/base/file.h"
@@ -130,15 +131,13 @@ TYPED_TEST(Download, AnEndlessAnswerIsCutOffAtTheListedSize) {
   }
 }
 
-TYPED_TEST(Download, ScriptsComeOnlyFromAProvenServer) {
+TYPED_TEST(Download, BundlesComeOnlyFromAProvenServer) {
   this->task->downloadUrl = scenix::Replace(*this->task->downloadUrl, "127.0.0.1", "127.1");
+  EXPECT_EQ(this->Fetch(), -131);
+  EXPECT_EQ(this->CountRequests("/bundle"), 0u);
+  Base::GameConfig::SetCfg(R"({"ALLOW_PLAIN_HTTP": true})");
   EXPECT_EQ(this->Fetch(), 0);
-  for (const char* name :
-       {"luascript.zip", "se/s2/luascript_vfs", "lang_exec/exec_lang_en.asset"}) {
-    this->task->abName = name;
-    EXPECT_EQ(this->Fetch(), -131) << name;
-  }
-  EXPECT_EQ(this->CountRequests("/bundle"), 1u);
+  Base::GameConfig::SetCfg(scenix::SharedRef<scenix::ValueMap>());
 }
 
 TYPED_TEST(Download, OneThatIsDisposedCallsNobodyAndDoesNotDisturbTheNext) {
@@ -201,7 +200,8 @@ class ResolvedDownload : public HttpDnsTest {};
 
 TEST_F(ResolvedDownload, GoesToTheResolvedAddressUnderItsOwnName) {
   const scenix::TestFolder folder;
-  const scenix::TestServer server([](const Request&) { return Answer{.body = "hello"}; });
+  const scenix::TestServer server([](const Request&) { return Answer{.body = "hello"}; },
+                                  "cdn.test");
   Teach("cdn.test", {"127.0.0.1"});
   const auto task = std::make_shared<TaskFileInfo>();
   task->downloadUrl = server.Url("/file", "cdn.test");

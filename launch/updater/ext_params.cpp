@@ -1,7 +1,7 @@
 // The SDK's extension parameters: the operators' switches, and their changes to the update file.
 #include <algorithm>
 
-#include "assets/bundles/asset_bundle_manager.h"
+#include "assets/bundles/track_events.h"
 #include "engine/base/guard.h"
 #include "engine/base/text.h"
 #include "launch/fetch/documents.h"
@@ -79,8 +79,7 @@ void U::TakeExtConfig(const Value& entry, ExtParamsWait& wait) {
   if (key == "operationConfig") {
     Log("AssetsUpdator ExtParams operationConfig");
     operationConfig = std::make_shared<scenix::ValueMap>();
-    *operationConfig =
-        Druv::Base::AssetBundleManager::ToObj<scenix::ValueMap>(ToText(entry["Value"]));
+    *operationConfig = Druv::Base::Analytics::ToObj<scenix::ValueMap>(ToText(entry["Value"]));
     Log("AssetsUpdator ExtParams operationConfig end");
     if (!operationConfig->Empty()) wait.operation = ExtParamsWait::kSet;
   } else if (key == "update") {

@@ -2,7 +2,7 @@
 
 #include <algorithm>
 
-#include "assets/bundles/asset_bundle_manager.h"
+#include "assets/bundles/track_events.h"
 #include "engine/base/log.h"
 #include "engine/base/text.h"
 #include "engine/object/register.h"
@@ -103,7 +103,7 @@ ExperimentConfig* GrayEngine::Find(const std::string& id) {
 }
 
 int32_t GrayEngine::RandomBucket() const {
-  return Druv::Base::AssetBundleManager::GetUserRandomClassify();
+  return Druv::Base::Analytics::GetUserRandomClassify();
 }
 
 bool GrayEngine::DecideFeature(const std::string& experimentId) try {

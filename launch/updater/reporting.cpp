@@ -1,7 +1,7 @@
 // What the updater tells the analytics service and the log.
 #include <unistd.h>
 
-#include "assets/bundles/asset_bundle_manager.h"
+#include "assets/bundles/track_events.h"
 #include "core/logging/log_debug.h"
 #include "core/logging/log_help_base.h"
 #include "engine/device/device.h"
@@ -23,7 +23,7 @@ using U = AssetsUpdator;
 
 void U::TrackEvent(const std::string& ev, const Map& dic, int32_t jsonModule,
                    bool isReportThinkingEvent) {
-  if (isReportThinkingEvent) Druv::Base::AssetBundleManager::TrackEvent(ev, dic, jsonModule);
+  if (isReportThinkingEvent) Druv::Base::Analytics::TrackEvent(ev, dic, jsonModule);
 }
 
 void U::Track(const std::string& ev, ValueMap values) {

@@ -131,7 +131,7 @@ class PlainHttp : public UpdateFile {
   }
 };
 
-TEST_F(PlainHttp, BringsNoUpdateFileNoListAndNoScriptsButOtherBundles) {
+TEST_F(PlainHttp, BringsNoUpdateFileNoListAndNoBundle) {
   AmendPackage({{"is_open_old_res_version", false}});
   Publish(R"("version": 2)", {{"bundles/luascript/edition.lua", "return 'second'"}});
   const fs::path shipped = game.Package() / "AssetBundles/Android/update.json";
@@ -146,8 +146,8 @@ TEST_F(PlainHttp, BringsNoUpdateFileNoListAndNoScriptsButOtherBundles) {
 
   AmendServer({{"update_urls", ValueList()}, {"resource_url", Elsewhere("/resource/$file_ver/")}});
   RunUntilRefused();
-  EXPECT_EQ(game.LoadText("art/late/story.txt"), "a story");
-  EXPECT_EQ(CountRequests("luascript"), 0u);
+  EXPECT_EQ(game.LoadText("art/late/story.txt"), std::nullopt);
+  EXPECT_EQ(CountRequests("/resource/"), CountRequests("/files"));
 
   Druv::Base::GameConfig::GetCfg()->Set("ALLOW_PLAIN_HTTP", true);
   ASSERT_TRUE(RunUntil([&] { return Run("return edition") == "second"; }, kQuick));

@@ -4,7 +4,7 @@
 
 #include <unistd.h>
 
-#include "assets/bundles/asset_bundle_manager.h"
+#include "assets/bundles/track_events.h"
 #include "core/logging/string_ex.h"
 #include "core/util/text_encoding.h"
 #include "engine/base/log.h"
@@ -112,8 +112,7 @@ void CCallbackResponse::Init(const std::vector<scenix::SharedRef<IRequest>>& arg
     isServing_ = true;
     if (!args.empty()) pRequest = args.front();
   }
-  AssetBundleManager::TrackEvent("VeziDiva",
-                                 {{"url", url}, {"num", _id}, {"method", EnumName(cMethod)}});
+  Analytics::TrackEvent("VeziDiva", {{"url", url}, {"num", _id}, {"method", EnumName(cMethod)}});
 }
 
 void CCallbackResponse::ReceiveDownloadLength(int64_t total, const std::string& contentType,
@@ -192,13 +191,12 @@ void CCallbackResponse::CallOwner(const CCallbackResponse& named, bool success) 
     StringEx::PrintError("", {"OnCallbackErr", failure});
     success = false;
   }
-  AssetBundleManager::TrackEvent("VeziDivaEnd",
-                                 {{"mark", success ? 0 : 1},
-                                  {"url", named.url},
-                                  {"num", _id},
-                                  {"timeSinceStartup", timeSinceStartup()},
-                                  {"method", EnumName(named.cMethod)},
-                                  {"err", failure.empty() ? scenix::Value() : failure}});
+  Analytics::TrackEvent("VeziDivaEnd", {{"mark", success ? 0 : 1},
+                                        {"url", named.url},
+                                        {"num", _id},
+                                        {"timeSinceStartup", timeSinceStartup()},
+                                        {"method", EnumName(named.cMethod)},
+                                        {"err", failure.empty() ? scenix::Value() : failure}});
   std::exchange(callback, nullptr)(shared_from_this(), success);
 }
 

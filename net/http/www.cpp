@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 
+#include "assets/download/proven_server.h"
 #include "engine/base/log.h"
 #include "engine/base/text.h"
 #include "engine/draw/texture.h"
@@ -39,9 +40,8 @@ WWW::WWW(const std::string& url, const std::string& name, const std::string& has
          const std::string& hostName)
     : lastProcessTime(scenix::Time::SinceStartup()),
       url_(url),
-      bundleDownload_(
-          scenix::BundleDownload::Send({MakeGet(url, kBundleTimeout, hostName), name, hash, crc})) {
-}
+      bundleDownload_(scenix::BundleDownload::Send(
+          {MakeGet(OnlyProven(url), kBundleTimeout, hostName), name, hash, crc})) {}
 
 scenix::SharedRef<WWW> WWW::LoadFromCacheOrDownload(const std::string& url,
                                                     const CachedAssetBundle& cachedBundle,

@@ -9,8 +9,6 @@
 #include "engine/base/test_folder.h"
 #include "engine/frame/frame_loop.h"
 #include "engine/web/ping.h"
-#include "engine/web/test_ftp_server.h"
-#include "net/services/ftp_listings.h"
 #include "net/services/smtp_class.h"
 #include "net/test_network.h"
 #include "net/test_peer.h"
@@ -20,85 +18,6 @@ namespace {
 
 using testing::HasSubstr;
 using testing::StartsWith;
-
-class Ftp : public NetworkTest {
- protected:
-  void SetUp() override {
-    if (!scenix::TestFtpServer::IsInstalled()) GTEST_SKIP();
-    const std::string url = server.Url("");
-    Set("host", url.substr(6, url.find("/in/") - 6));
-    Set("folder", (folder / "").string());
-    Run(R"(
-      FtpProxy = CS.Druv.Base.FtpProxy
-      ftp = FtpProxy(host, "in", "anonymous", "secret")
-      hotfix(CS.Druv.Base.Insert_Standard_ErrorLog, "Insert",
-             function(_, text) note(text:match("^%a+ Error")) end)
-    )");
-  }
-
-  const scenix::TestFolder folder;
-  const scenix::TestFtpServer server{
-      "anon_mkdir_write_enable=YES\nanon_other_write_enable=YES\nanon_umask=022\n"};
-};
-
-TEST_F(Ftp, FilesAndFoldersAreMadeListedMovedAndDeleted) {
-  Run(R"(
-    ftp:Upload("abc #1.txt", "hello")
-    ftp:Download(folder .. "copy.txt", "abc #1.txt")
-    ftp:Upload(folder .. "copy.txt")
-    ftp:MakeDir("old")
-    ftp:Upload("b", "")
-    assert(ftp:GetFileSize("copy.txt") == 5 and ftp:FileExist(" copy.txt"))
-    assert(table.concat(ftp:GetFileList("abc*"), "|") == "abc #1.txt")
-    assert(#ftp:GetFilesDetailList() == 4)
-    assert(table.concat(ftp:GetDirectoryList(), "|") == "old|" and ftp:DirectoryExist("old"))
-    ftp:MovieFile("copy.txt", "old/moved.txt")
-    ftp:Delete("abc #1.txt")
-    assert(not ftp:FileExist("abc #1.txt"))
-    ftp:GotoDirectory("/old", false)
-    assert(ftp.ftpURI == "ftp://" .. host .. "/in/old//" and ftp:FileExist("moved.txt"))
-  )");
-  EXPECT_EQ(Notes(0), "");
-  EXPECT_EQ(scenix::TryReadText(server.PathOf("old/moved.txt")), "hello");
-}
-
-TEST_F(Ftp, TheFirstFoldersOfAListingAreFoundToo) {
-  Run(R"(ftp:MakeDir("a") ftp:MakeDir("b")
-         assert(table.concat(ftp:GetDirectoryList(), "|") == "a|b|" and ftp:DirectoryExist("a")))");
-}
-
-TEST(FtpListings, OnlyTheTotalAndTheDotsAreNoEntries) {
-  const std::string folder = "drwxr-xr-x    2 0        0            4096 Dec 26 16:00 ";
-  for (const std::string& line : {std::string("total 8"), folder + ".", folder + ".."})
-    EXPECT_TRUE(Base::FtpListings::IsNoEntry(line)) << line;
-  for (const std::string& line : {folder + "total 8", folder + "a .", folder + "..."})
-    EXPECT_FALSE(Base::FtpListings::IsNoEntry(line)) << line;
-}
-
-TEST_F(Ftp, FailuresGoToTheErrorLogAndChangeNothing) {
-  scenix::WriteFileAtomic(folder / "kept.txt", "kept");
-  Run(R"(
-    ftp:Upload("victim", "x")
-    ftp:Download(folder .. "kept.txt", "missing")
-    ftp:MakeDir("a\r\nDELE victim")
-    ftp:Upload("b\r\nDELE victim", "x")
-    assert(ftp:GetFileSize("missing") == 0 and ftp:GetFileList("no star") == nil)
-    assert(not pcall(ftp.Upload, ftp, folder .. "missing"))
-    local stranger = FtpProxy("ftp://" .. host, "", "anonymous", "wrong")
-    assert(not pcall(stranger.DirectoryExist, stranger, "in"))
-  )");
-  EXPECT_EQ(Notes(0),
-            "Download Error; MakeDir Error; Upload Error; GetFileSize Error; GetFileList Error; "
-            "GetFilesDetailList Error");
-  EXPECT_EQ(scenix::TryReadText(folder / "kept.txt"), "kept");
-  EXPECT_TRUE(std::filesystem::exists(server.PathOf("victim")));
-}
-
-TEST_F(Ftp, AnAccountInTheAddressIsNotLogged) {
-  Run(R"(FtpProxy("ann:hunter2@" .. host, "in", "", ""):Download(folder .. "a", "missing"))");
-  EXPECT_THAT(Log(), testing::AllOf(testing::HasSubstr("ftp Download"),
-                                    testing::Not(testing::HasSubstr("hunter2"))));
-}
 
 using Pings = NetworkTest;
 

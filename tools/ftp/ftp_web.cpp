@@ -5,12 +5,12 @@
 #include <functional>
 #include <utility>
 
+#include "core/util/ftp_listings.h"
 #include "engine/base/file.h"
 #include "engine/base/log.h"
 #include "engine/base/text.h"
 #include "engine/object/register.h"
 #include "engine/web/web_address.h"
-#include "net/services/ftp_listings.h"
 
 namespace FtpTest1 {
 

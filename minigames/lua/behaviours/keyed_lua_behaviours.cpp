@@ -1,6 +1,6 @@
 #include "minigames/lua/behaviours/keyed_lua_behaviours.h"
 
-#include "assets/bundles/asset_bundle_manager.h"
+#include "assets/bundles/track_events.h"
 #include "engine/base/log.h"
 #include "luahost/lua_environment.h"
 #include "minigames/base/script_table.h"
@@ -30,7 +30,7 @@ GameLuaBehaviour_3::GameLuaBehaviour_3() : KeyedLuaBehaviour("") {
 
 void GameLuaBehaviour_3::TrackEvent(const std::string& ev, const SharedRef<ValueMap>& dic,
                                     int32_t jsonModule) {
-  Druv::Base::AssetBundleManager::TrackEvent(ev, dic, jsonModule);
+  Druv::Base::Analytics::TrackEvent(ev, dic, jsonModule);
 }
 
 template <class Work>

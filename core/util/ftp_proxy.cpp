@@ -1,14 +1,14 @@
-#include "net/services/ftp_proxy.h"
+#include "core/util/ftp_proxy.h"
 
 #include <algorithm>
 #include <functional>
 
 #include "core/logging/string_ex.h"
+#include "core/util/ftp_listings.h"
 #include "engine/base/file.h"
 #include "engine/base/text.h"
 #include "engine/object/register.h"
 #include "engine/web/web_address.h"
-#include "net/services/ftp_listings.h"
 
 namespace Druv::Base {
 

@@ -1,4 +1,4 @@
-#include "net/services/ftp_listings.h"
+#include "core/util/ftp_listings.h"
 
 #include <algorithm>
 
