@@ -7,6 +7,7 @@
 
 #include "assets/bundles/asset_bundle_manager.h"
 #include "assets/bundles/test_game.h"
+#include "core/config/game_config.h"
 #include "core/runtime/static_cleanup.h"
 #include "engine/asset/asset_bundle.h"
 #include "engine/asset/bundle_file.h"
@@ -48,12 +49,16 @@ TEST(MiniGameManifestTest, RefusesWhatIsNone) {
 // Its server has every bundle that is asked for, but for what a test has said.
 class PreloaderTest : public zerk::MiniScene {
  protected:
-  PreloaderTest() { Preloader::miniGameVersionHash.clear(); }
+  PreloaderTest() {
+    Preloader::miniGameVersionHash.clear();
+    Druv::Base::GameConfig::SetCfg("{}");
+  }
   ~PreloaderTest() override {
     DestroyImmediate(preloader);
     Druv::Base::AssetBundleManager::ClearMGRCollection();
     AssetBundle::UnloadAll(true);
     Druv::Base::StaticVariableCleanupManager::CleanupAll();
+    Druv::Base::GameConfig::SetCfg(SharedRef<ValueMap>());
   }
 
   // Bundles "b0", "b1" and so on.
