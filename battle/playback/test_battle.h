@@ -39,6 +39,7 @@ class TestBattle : public Script::ScriptGame {
   // children begin with one.
   struct Additions {
     std::string hubFields;
+    std::string animatorFields;
     std::string cameraComponents;
     std::string children;
     std::string bubbleFields;  // of the manager

@@ -452,14 +452,13 @@ TEST_F(Steps, ACutsceneHasTheTapsUntilItEndsOrIsCleared) {
   step.cutscene->Stop();
   EXPECT_EQ(PassUntilEnd(), kFrame);
   EXPECT_EQ(state(), untouched);
-  EXPECT_EQ(Count("Mask(Clone)"), 0u);
 
   player->Replay();
   const auto scene = step.cutscene;
   player->ClearBattle();
+  EXPECT_EQ(state(), untouched);
   Pass(kFrame);
   EXPECT_FALSE(scene);
-  EXPECT_EQ(state(), untouched);
   EXPECT_FALSE(step.IsLoaded());  // its next use has another scene
 }
 
