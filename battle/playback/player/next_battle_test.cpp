@@ -70,17 +70,12 @@ end
 class NextBattle : public TestBattle {
  protected:
   NextBattle()
-      : TestBattle({Stage(),
-                    {"bundles/stage/moves.data.json", kStageMoves},
-                    {"bundles/stage/camera.data.json", kCameraMoves},
-                    {"bundles/zoom.data.json", kOpening},
-                    {"bundles/slam.data.json", kSlam}}) {}
-
-  static File Stage() {
-    Additions more;
-    more.animatorFields = R"("controller": "stage/moves")";
-    return Layout("layouts/stage.prefab", more);
-  }
+      : TestBattle(
+            {Layout("layouts/stage.prefab", {.animatorFields = R"("controller": "stage/moves")"}),
+             {"bundles/stage/moves.data.json", kStageMoves},
+             {"bundles/stage/camera.data.json", kCameraMoves},
+             {"bundles/zoom.data.json", kOpening},
+             {"bundles/slam.data.json", kSlam}}) {}
 
   void SetUp() override {
     TestBattle::SetUp();
