@@ -71,15 +71,12 @@ ObjectPool::Element ObjectPool::Get(bool& bCached) {
     return nullptr;
   }
   Element element;
-  while (!element && !m_Stack.empty()) {
-    element = m_Stack.back();  // may have been destroyed while it was idle
+  while (!bCached && !m_Stack.empty()) {
+    element = m_Stack.back();
     m_Stack.pop_back();
-    bCached = true;
+    bCached = element && !element->IsMarkedDestroyed();  // somebody may end it while it is idle
   }
-  if (!element) {
-    bCached = false;
-    element = CopyTemplate(*prefab);
-  }
+  if (!bCached) element = CopyTemplate(*prefab);
   if (!element) {
     Log::Error("Prefab {0} can not cast to type:Object", prefab->GetName());
     return nullptr;

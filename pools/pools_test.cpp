@@ -85,6 +85,10 @@ TEST_F(PoolsTest, ObjectsComeBackAndAreUsedAgain) {
 
   GameObjectPool::Release(hero);
   scenix::DestroyImmediate(hero);
+  const auto next = Get(kHero);
+  ASSERT_TRUE(next);
+  GameObjectPool::Release(next);
+  scenix::Destroy(next);  // it is still there when the pool answers
   EXPECT_TRUE(Get(kHero));
   EXPECT_FALSE(Get("art/nobody"));
 }

@@ -38,12 +38,13 @@ class TestBattle : public Script::ScriptGame {
   // What a layout has beyond kLayout, as stored text. Fields end with a comma; components and
   // children begin with one.
   struct Additions {
-    std::string hubFields;
-    std::string cameraComponents;
-    std::string children;
-    std::string bubbleFields;  // of the manager
-    std::string bubbles;       // on its canvas; without the comma
-    int bossPosition = -1;     // its bar is a boss's
+    std::string hubFields = {};
+    std::string animatorFields = {};  // without the last comma
+    std::string cameraComponents = {};
+    std::string children = {};
+    std::string bubbleFields = {};  // of the manager
+    std::string bubbles = {};       // on its canvas; without the comma
+    int bossPosition = -1;          // its bar is a boss's
   };
 
   static constexpr const char* kLayout = "layouts/any_F3B3_F3B3_any.prefab";

@@ -108,14 +108,15 @@ std::string LayoutText(const TestBattle::Additions& more) {
        "hudManager": "#CanvasHud", "textManager": "#CanvasFloatText", "fxManager": "#layout",
        "bubbleManager": "#CanvasTalkingBubble", "jumpoutManager": "#jumpout"}},
       {"class": "BattleInput", "fields": {"hub": "#layout"}}, {"class": "BattleFxManager"},
-      {"class": "Animator"}],
+      {"class": "Animator", "fields": {$5}}],
     "children": [
       {"name": "Camera", "id": "camera", "position": [0, 0, -10],
        "components": [{"class": "Camera", "fields": {"orthographic": true}} $3]},
       {"name": "Background", "id": "background"},
       {"name": "Jumpout", "id": "jumpout", "components": [{"class": "BattleJumpoutManager"}]},
       $0, $1 $4]})",
-              Nodes(), Canvases(more), more.hubFields, more.cameraComponents, more.children);
+              Nodes(), Canvases(more), more.hubFields, more.cameraComponents, more.children,
+              more.animatorFields);
 }
 
 std::string Introduction() {

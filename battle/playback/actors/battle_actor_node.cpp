@@ -18,7 +18,7 @@ constexpr int32_t kSortingOrdersOfANode = 1000;
 }
 
 void BattleActorNode::AttachActor(Model actor, bool needLoadEffect, bool useMeshSimplify) {
-  // Layouts are pooled, and a clip may have left the node at any scale.
+  // Against another right team the node may have been left at any scale.
   if (!authoredScale_) authoredScale_ = GetTransform()->GetLocalScale();
   GetTransform()->SetLocalScale(*authoredScale_);
   card = CardOf(actor);

@@ -11,6 +11,7 @@
 #include "battle/playback/player/battle_player.h"
 #include "battle/presentation/hud/battle_hud.h"
 #include "battle/presentation/hud/hud_manager.h"
+#include "battle/presentation/tracks/event_track.h"
 #include "engine/audio/audio_source.h"
 #include "engine/object/register.h"
 #include "engine/timeline/director.h"
@@ -156,8 +157,16 @@ void Role::NotifyDead() {
 }
 
 void Role::NotifyRevive() {
+  EndDeath();
   roleState = State::Unknown;
   if (player && player->hub) player->hub->NotifyRevive(Shared(this));
+}
+
+// It plays on after the blow, and would kill and hide a role that lives again. Its last events come
+// now. A timeline that raises its own role as well goes on.
+void Role::EndDeath() {
+  const auto played = IsPlayingSkill() ? director->GetTimeline() : nullptr;
+  if (played && FindEvent(*played, "OnDie") && !FindEvent(*played, "OnRevive")) StopAllDirector();
 }
 
 void Role::SetSkillType(const SharedRef<Episode>&, SkillType) {

@@ -133,6 +133,7 @@ class Role : public LoadingTask {
   void GiveBackModel();
   scenix::Ref<BattleActorNode> FindNode() const;
   void TakeNode();
+  void EndDeath();
 
   Start start_;
 };

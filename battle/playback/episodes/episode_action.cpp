@@ -34,20 +34,6 @@ void MuteUnreached(const std::vector<Ref<Track>>& tracks, const EpisodeAction& a
   }
 }
 
-double FirstHandOver(const Timeline& timeline) {
-  double first = timeline.GetDuration();
-  for (const Ref<Track>& track : timeline.tracks) {
-    if (!track || track->muted) continue;
-    for (const TimelineClip& clip : track->clips) {
-      const auto* event = dynamic_cast<const EventClip*>(clip.asset.Get());
-      if (event != nullptr && event->template_ && event->template_->eventName == "OnNext") {
-        first = std::min(first, clip.start);
-      }
-    }
-  }
-  return first;
-}
-
 }  // namespace
 
 // ---- Playing ----
@@ -111,7 +97,9 @@ bool EpisodeAction::IsTrackValid(int32_t segment) const {
 
 double EpisodeAction::GetDuration() {
   MuteUnreachedSegments();
-  return skill ? FirstHandOver(*skill) : 0;
+  if (!skill) return 0;
+  const double whole = skill->GetDuration();
+  return std::min(whole, FindEvent(*skill, "OnNext").value_or(whole));
 }
 
 bool EpisodeAction::IsPlaying() {

@@ -18,7 +18,7 @@ void EpisodeCutscene::Play(bool) {
   Stop();  // one of an earlier play
   const auto object = SceneObject::Instantiate(prefab, hub->GetTransform());
   cutscene = object->GetComponent<BattleCutscene>();
-  if (!cutscene) return Destroy(object);  // the layout is pooled, and would keep it for ever
+  if (!cutscene) return;
 
   if (const auto canvas = object->GetComponent<UICanvas>()) canvas->SetCamera(hub->battleCamera);
   input_ = hub->input;

@@ -54,6 +54,7 @@ class Steps : public TestBattle {
                            {2.5, "OnNext"},
                            {1.75, "OnNext", "", 2}}),
                     Skill("heal", 1, {{0.25, "OnRevive", "1"}}),
+                    Skill("rebirth", 1, {{0.25, "OnDie"}, {0.5, "OnRevive"}}),
                     {"bundles/sweep.data.json", R"({"class": "Timeline", "fields": {
                         "fixedDuration": 1, "tracks": [{"class": "AnimationTrack"}]}})"},
                     {"bundles/scene.prefab.template.json", kCutscene}}) {}
@@ -135,6 +136,35 @@ TEST_F(Steps, ASkillRevivesAndAWeaponSpendsItsPower) {
   EXPECT_TRUE(RoleOf(6)->roleGO->IsActiveSelf());
   EXPECT_THAT(events, ElementsAre("40#14", "0#14", "BattleEnd"));
   EXPECT_THAT(TakeErrors(), Contains("Error: Weapon actor can't find, caster = 13"));
+}
+
+TEST_F(Steps, WhoIsRevivedInTheMidstOfHisDeathLives) {
+  player->BeginSkill(6, "die", 0);
+  Load();
+  const auto role = RoleOf(6);
+  for (const double moment : {0.125, 0.375}) {  // before his "OnDie", and after it
+    SCOPED_TRACE(moment);
+    player->Replay();
+    Pass(moment);
+    EXPECT_TRUE(role->IsPlayingSkill());
+    RunScript("player:GetRole(6):NotifyRevive()");
+    EXPECT_FALSE(role->IsPlayingSkill());
+    Pass(0.5);
+    EXPECT_FALSE(role->IsDead());
+    EXPECT_TRUE(role->roleGO->IsActiveInHierarchy());
+    EXPECT_TRUE(role->GetHud()->IsActiveAndEnabled());
+  }
+}
+
+TEST_F(Steps, WhoRaisesHimselfPlaysOn) {
+  player->BeginSkill(6, "rebirth", 0);
+  player->AppendReviveEpisode(6, {6}, 0);
+  Play();
+  Pass(0.375);
+  EXPECT_TRUE(RoleOf(6)->IsDead());
+  Pass(0.25);
+  EXPECT_FALSE(RoleOf(6)->IsDead());
+  EXPECT_TRUE(RoleOf(6)->IsPlayingSkill());
 }
 
 TEST_F(Steps, AStepThatIsAheadOfItsAssetWaitsForItOrGivesUp) {
@@ -422,14 +452,13 @@ TEST_F(Steps, ACutsceneHasTheTapsUntilItEndsOrIsCleared) {
   step.cutscene->Stop();
   EXPECT_EQ(PassUntilEnd(), kFrame);
   EXPECT_EQ(state(), untouched);
-  EXPECT_EQ(Count("Mask(Clone)"), 0u);
 
   player->Replay();
   const auto scene = step.cutscene;
   player->ClearBattle();
+  EXPECT_EQ(state(), untouched);
   Pass(kFrame);
   EXPECT_FALSE(scene);
-  EXPECT_EQ(state(), untouched);
   EXPECT_FALSE(step.IsLoaded());  // its next use has another scene
 }
 

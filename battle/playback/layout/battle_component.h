@@ -16,7 +16,8 @@ class BattlePlayer;
 class Role;
 
 // A manager of the battle layout. It joins the hub above it, which tells it how the battle goes.
-// Layouts are pooled: Awake and Start run once, the rest for each battle.
+// Each battle has a layout of its own. One that keeps its left team goes on with that team's
+// layout.
 class BattleComponent : public scenix::Component {
  public:
   void Awake() override;  // one that overrides it calls this first

@@ -1,10 +1,7 @@
 #include "battle/playback/loading/background_loader.h"
 
-#include <optional>
-
 #include "battle/playback/layout/battle_component_hub.h"
 #include "battle/playback/player/battle_player.h"
-#include "battle/presentation/effects/look_snapshot.h"
 #include "engine/draw/sprite_renderer.h"
 #include "engine/math/chance.h"
 #include "engine/object/register.h"
@@ -14,25 +11,6 @@
 namespace Druv::Battle {
 
 using namespace scenix;
-
-// On a pooled background: how it was when the first battle took it.
-class BattleBackgroundOrigin : public Component {
- public:
-  std::optional<LookSnapshot> look;
-};
-
-namespace {
-
-// Battles move, darken and grey it, and may be cleared at any moment of that.
-void RenewBackground(const Ref<SceneObject>& object) {
-  const auto origin = object->GetComponent<BattleBackgroundOrigin>();
-  if (origin && origin->look)
-    origin->look->Restore();
-  else
-    object->AddComponent<BattleBackgroundOrigin>()->look.emplace(object);
-}
-
-}  // namespace
 
 std::string BattleBackgroundDirectory::SelectBackround() const {
   if (names.empty()) return {};
@@ -53,7 +31,6 @@ void BattleBackgroundLoader::Take(Object object) {
   place->SetParent(player->hub->BackGroundRoot, false);
   background = object;
   object->SetActive(true);
-  RenewBackground(object);
   place->SetPosition(place->GetPosition() + Vector3(0, Yoffset, 0));
   gray = object->GetComponent<UI::ImageGray>();
   renderer = object->GetComponent<SpriteRenderer>();
@@ -75,7 +52,6 @@ void BattleBackgroundLoader::SetColor(const Color& color) {
 
 namespace {
 using L = BattleBackgroundLoader;
-const auto kOrigin = Register<BattleBackgroundOrigin, Component>();
 const auto kBattleBackgroundDirectory = Register<BattleBackgroundDirectory, DataAsset>()
                                             .Method<&BattleBackgroundDirectory::SelectBackround>()
                                             .Field<&BattleBackgroundDirectory::names>();

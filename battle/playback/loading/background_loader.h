@@ -38,7 +38,6 @@ class BattleBackgroundLoader : public StageLoader {
 
   float Yoffset = 0;
   Object background;
-  // They stay after Unload: a step that is cleared puts the pooled object's look right.
   scenix::Ref<UI::ImageGray> gray;
   scenix::Ref<scenix::SpriteRenderer> renderer;
 

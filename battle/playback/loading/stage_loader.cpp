@@ -17,6 +17,14 @@ std::string StageLoader::GetResourceName() {
   return path;
 }
 
+namespace {
+// At the end of the frame: the rest of the battle still takes back what it has put into it.
+void GiveBackForGood(const GameObjectPool::Object& object) {
+  GameObjectPool::Release(object);
+  Destroy(object);
+}
+}  // namespace
+
 void StageLoader::Request() {
   if (loadingState != LoadingState::Unloaded) return;
   failed_ = path.empty();
@@ -25,7 +33,7 @@ void StageLoader::Request() {
   const auto answer = [self = Shared(this), request = ++request_](
                           const GameObjectPool::Object& object, bool) {
     const bool isTaken = self->Arrive(request, dynamic_cast<SceneObject*>(object.Get()));
-    if (!isTaken && object) GameObjectPool::Release(object);
+    if (!isTaken && object) GiveBackForGood(object);
   };
   GameObjectPool::GetAsync(path, "", answer, false);
 }
@@ -38,7 +46,7 @@ bool StageLoader::Arrive(uint32_t request, Object object) {
 }
 
 void StageLoader::GiveBack(Object& object) {
-  if (object) GameObjectPool::Release(object);
+  if (object) GiveBackForGood(object);
   object = nullptr;
   loadingState = LoadingState::Unloaded;
   failed_ = false;

@@ -14,7 +14,9 @@ namespace Druv::Battle {
 
 class BattlePlayer;
 
-// Borrows one object of a battle's stage from the pool, from Load to Unload.
+// Holds one object of a battle's stage, from Load to Unload. It comes from the pool, and is always
+// a new copy of its template: a battle may be cut short at any moment, and what it did to its stage
+// ends with that.
 class StageLoader : public LoadingTask {
  public:
   bool IsLoaded() override;

@@ -445,15 +445,18 @@ TEST_F(Player, AFurtherBattleKeepsTheLeftTeam) {
   player->Play();
   Pass(1.25);  // the second skill still owes its hit
   const auto model = RoleOf(5)->roleGO;
+  RoleOf(6)->node->SetScale(3);
   player->ClearBattleRightPals();
   EXPECT_EQ(player->GetRole(6, false), nullptr);
   EXPECT_FALSE(player->layoutLoader->layout[6]);
 
   player->RegisterActor(8, 8, "hero.prefab");
+  player->RegisterActor(9, 6, "hero.prefab");
   player->RegisterSummoned(20, 8, "hero.prefab");
   Strike(8, 5);
   Load();
   EXPECT_EQ(RoleOf(5)->roleGO, model);
+  EXPECT_EQ(RoleOf(9)->node->GetTransform()->GetLocalScale(), Vector3(1));
   EXPECT_EQ(RoleOf(20)->node->GetName(), "Summon8");
   EXPECT_THAT(TakeEvents(), ElementsAre("BattleBegin", "dead 6", "damage 30 to 6"));
   EXPECT_FALSE(RoleOf(5)->IsPlayingSkill());

@@ -53,10 +53,6 @@ void Manager::Clear() {
     Destroy(bubble->GetSceneObject());
   }
   DestroyBattleIntroductionBubble();
-  // Their routines end when the layout goes to its pool, and they would stay on it for good.
-  for (const auto& panel : GetSceneObject()->GetComponentsInChildren<BattleSkillDetailBubble>()) {
-    panel->UnloadObject();
-  }
 }
 
 Ref<UIRectangle> Manager::InstantiateUI(Template obj) {

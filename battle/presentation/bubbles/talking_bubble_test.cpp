@@ -201,13 +201,5 @@ TEST_F(SkillDetails, ScriptsShowOneOnlyWithItsPicture) {
   EXPECT_EQ(CountPanels(), 0u);
 }
 
-TEST_F(SkillDetails, NoneStaysOnTheLayoutForItsNextBattle) {
-  Show("'ada'");
-  Show("'ada'");
-  player->ClearBattle();
-  Pass(3);
-  EXPECT_EQ(CountPanels(), 0u);
-}
-
 }  // namespace
 }  // namespace Druv::Battle

@@ -114,8 +114,8 @@ void BattleFxManager::AddBuffFx(uint32_t id, int32_t buffId, int32_t level,
   if (!controller) {
     controller = buffFx.Set(id, std::make_shared<BuffFxController>());
     controller->nodeId = id;
+    controller->player = player;
   }
-  controller->player = player;  // a pooled layout serves one player after another
   controller->AddBuff(buffId, level, prefab);
 }
 

@@ -208,13 +208,11 @@ TEST_F(CinematicTest, ABannerThatIsCutShortTakesItsDarknessAlong) {
 }
 
 TEST_F(CinematicTest, TheNextBattleFindsTheBackgroundAsItWasMade) {
-  const auto sky = player->backgroundLoader->renderer;
   RunScript("player.backgroundLoader:SetColor({0.2, 0.2, 0.2, 1})");
   player->ClearBattle();
   Describe({0});
   Load();
-  ASSERT_EQ(player->backgroundLoader->renderer, sky);
-  EXPECT_EQ(sky->color.r, 1);
+  EXPECT_EQ(player->backgroundLoader->renderer->color.r, 1);
 }
 
 TEST_F(CinematicTest, ARestartForgetsWhatBannersShow) {

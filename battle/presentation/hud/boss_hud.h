@@ -64,7 +64,7 @@ class BattleHudBoss : public BattleHud {
   void Drain();
 
   double totalDamage = 0;    // healing counts too
-  bool hidesLevel_ = false;  // the layout is pooled, and its next battle may want the level
+  bool hidesLevel_ = false;  // another right team's boss may want the level on this bar
 };
 
 }  // namespace Druv::Battle

@@ -278,7 +278,7 @@ TEST_F(BossBar, ShowsTheDamageDealtAgainstBands) {
   EXPECT_THAT(events, ElementsAre("-500 500 3000", "500 0 3000", "-6000 3000 3000"));
 }
 
-TEST_F(BossBar, TheLevelThatBandsHideIsBackForTheLayoutsNextBattle) {
+TEST_F(BossBar, TheLevelThatBandsHideIsBackForTheNextTeamsBoss) {
   const auto badge = SceneObject::Create("Badge"), number = SceneObject::Create("Level");
   number->GetTransform()->SetParent(badge->GetTransform());
   boss->level = number->AddComponent<UIText>();

@@ -54,14 +54,6 @@ void Manager::Update() {
 }
 
 void Manager::Reset() {
-  RemoveEndless();
-}
-
-void Manager::Clear() {
-  RemoveEndless();
-}
-
-void Manager::RemoveEndless() {
   for (const Live& text : Walk(textList)) {
     if (text->IsEndless()) Remove(text);
   }
@@ -211,7 +203,6 @@ const auto kManager = Register<Manager, BattleComponent>()
                           .Method<&Manager::Start>()
                           .Method<&Manager::Update>()
                           .Method<&Manager::Reset>()
-                          .Method<&Manager::Clear>()
                           .Method<Overload<Floating<Text>>(&Manager::FloatText)>()
                           .Method<Overload<Floating<const Manager::Live&, Text, int32_t, Text>>(
                               &Manager::FloatText)>()

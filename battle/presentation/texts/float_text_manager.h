@@ -20,9 +20,7 @@ class BattleFloatTextManager : public BattleComponent {
   void Awake() override;
   void Start() override;
   void Update() override;
-  // Both end the endless texts: the hit that they wait for won't come.
-  void Reset() override;
-  void Clear() override;
+  void Reset() override;  // ends the endless texts: the hit that they wait for won't come
 
   // Floats a text over `space` and answers its id. `style`, `text` and `colors` have an entry for
   // each segment, joined by tabs. Signed numbers in the first segment are shortened. With "skill"
@@ -67,7 +65,6 @@ class BattleFloatTextManager : public BattleComponent {
 
  private:
   void Remove(const Live& text);
-  void RemoveEndless();
   Display TakeDisplay();
   BattleFloatText::Icon FindIcon(Text name) const;
   BattleFloatText::Icon SplitOffIcon(std::string& segment) const;

@@ -87,18 +87,15 @@ TEST_F(FloatTexts, AFixedTimeHoldsTheLastFrame) {
   EXPECT_THAT(manager->textList, ElementsAre(lasting));
 }
 
-TEST_F(FloatTexts, OneThatWaitsForAFurtherHitEndsWithItsBattle) {
+TEST_F(FloatTexts, OneThatWaitsForAFurtherHitEndsWithItsPlay) {
   manager->styles->GetStyleByName("buff")->animationInfo = {
       BattleFloatTextStyle::AnimationDuration::FixedTime, -1};
-  for (const auto end : {&BattlePlayer::Replay, &BattlePlayer::ClearBattle}) {
-    const auto held = Float("buff", "-5")->root;
-    Pass(1.5);
-    const auto passing = Float("damage", "-7");
-    ((*player).*end)();
-    EXPECT_FALSE(held->IsActiveSelf());
-    EXPECT_THAT(manager->textList, ElementsAre(passing));
-    Pass(1.5);
-  }
+  const auto held = Float("buff", "-5")->root;
+  Pass(1.5);
+  const auto passing = Float("damage", "-7");
+  player->Replay();
+  EXPECT_FALSE(held->IsActiveSelf());
+  EXPECT_THAT(manager->textList, ElementsAre(passing));
 }
 
 TEST_F(FloatTexts, SegmentsHaveTheirOwnLabelsAndColours) {

@@ -1,5 +1,6 @@
 #include "battle/presentation/tracks/event_track.h"
 
+#include <algorithm>
 #include <utility>
 
 #include "battle/playback/episodes/episode.h"
@@ -44,6 +45,21 @@ void EventTrack::Unbind() {
 void EventTrack::FillClips(const scenix::Director&) {
   if (!bindEpisode) return;
   for (const auto& clip : GetClipAssets<EventClip>()) clip->bindEvent = bindEpisode;
+}
+
+std::optional<double> FindEvent(const scenix::Timeline& timeline, std::string_view eventName) {
+  std::optional<double> first;
+  for (const scenix::Ref<scenix::Track>& track : timeline.tracks) {
+    if (!track || track->muted) continue;
+    for (const scenix::TimelineClip& clip : track->clips) {
+      const auto* event = dynamic_cast<const EventClip*>(clip.asset.Get());
+      if (event == nullptr || !event->template_ || event->template_->eventName != eventName) {
+        continue;
+      }
+      first = std::min(first.value_or(clip.start), clip.start);
+    }
+  }
+  return first;
 }
 
 namespace {

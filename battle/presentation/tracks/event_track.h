@@ -1,6 +1,8 @@
 #pragma once
 
+#include <optional>
 #include <string>
+#include <string_view>
 
 #include "battle/presentation/tracks/battle_track.h"
 #include "battle/presentation/tracks/timeline_config.h"
@@ -48,6 +50,9 @@ class EventTrack : public BattleTrack {
  protected:
   void FillClips(const scenix::Director& director) override;
 };
+
+// The earliest time at which a play of `timeline` raises the event; none for one that never does.
+std::optional<double> FindEvent(const scenix::Timeline& timeline, std::string_view eventName);
 
 class EventAsset : public TimelineConfig<EventBehaviour> {};
 

@@ -241,7 +241,6 @@ return function()
   SetUp()
   Load(report.Field)
   start = sights.State(player)
-  local layout = player.hub
   WatchWhole "Play"
   WatchWhole "Replay"
   FightUntil "round 1"
@@ -255,9 +254,10 @@ return function()
   WatchWhole "Replay"
   for _, moment in ipairs(MOMENTS) do
     FightUntil(moment)
+    local layout = player.hub
     Clear()
+    Check(layout:IsNull(), "the layout ends with its battle")
     Load(report.Field)
-    Equal(player.hub, layout, "the pooled layout")
     WatchWhole "Play"
   end
   player:ClearBattleRightPals()
