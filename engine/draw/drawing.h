@@ -11,6 +11,8 @@
 
 namespace scenix {
 
+struct DrawLook;
+
 // One mesh with one material, once or many times.
 struct Draw {
   Ref<Mesh> mesh = {};
@@ -27,9 +29,11 @@ struct Draw {
   SharedRef<const PropertyBlock> properties = {};  // come before the material's
   Ref<Renderer> renderer = {};                     // absent for what was submitted
   Ref<Camera> camera = {};                         // the only one that sees it; absent: all
-  // Above 1 without matrices, the shader places the instances; those are in no picture.
   int instances = 1;
-  int firstMatrix = -1;           // see Drawing::GetMatrices
+  int firstMatrix = -1;  // see Drawing::GetMatrices
+  // For a shader that reads its instances out of data in a form of its own: how the one of this
+  // number looks, whose matrix is given. Pictures need it when there are several without matrices.
+  DrawLook (*readInstance)(const Draw&, const Matrix4& matrix, int number) = nullptr;
   std::optional<Rect> clip = {};  // the pixels of the target that it may cover
   // Where its distance is measured, when not at its origin. Equally far draws keep their order.
   std::optional<Vector3> sortedAt = {};
@@ -58,7 +62,7 @@ struct Blit {
 
 // Stands for the graphics processor. It records what is drawn, and keeps that until the next frame
 // begins. Pixels are worked out only where they can be read: in a camera's own target, and on the
-// screen when somebody asks for it. They show colours and main textures; no shader runs.
+// screen when somebody asks for it. They show what ShownValues names; no shader runs.
 // Main thread.
 class Drawing {
  public:

@@ -3,8 +3,8 @@
 #include <string_view>
 #include <vector>
 
-// The formats that a phone's graphics processor knows. Pixels here are four bytes in all of them: a
-// format tells what a texture would be there.
+// The formats that a phone's graphics processor knows. They tell what a texture would be there; its
+// pixels here are as TextureFormat says.
 namespace scenix {
 
 // clang-format off

@@ -4,6 +4,7 @@
 #include <array>
 #include <optional>
 
+#include "engine/draw/draw_look.h"
 #include "engine/math/scalar.h"
 
 namespace scenix {
@@ -51,10 +52,22 @@ class Painter {
     }
   }
 
-  void Paint(const Draw& draw, const Matrix4& toWorld) {
+  void Paint(const Draw& draw, std::span<const Matrix4> matrices) {
+    if (matrices.empty() && draw.instances > 1 && draw.readInstance == nullptr) return;
+    const Ref<Texture> texture = GetShownTexture(draw);
+    const DrawLook common = GetCommonLook(draw);
+    for (int i = 0; i < draw.instances; ++i) {
+      const Matrix4& matrix = matrices.empty() ? draw.toWorld : matrices[static_cast<size_t>(i)];
+      const DrawLook own = draw.readInstance == nullptr ? DrawLook{.toWorld = matrix}
+                                                        : draw.readInstance(draw, matrix, i);
+      PaintOne(draw, texture.Get(), own * common);
+    }
+  }
+
+ private:
+  void PaintOne(const Draw& draw, const Texture* texture, const DrawLook& look) {
     const Mesh& mesh = *draw.mesh;
-    const Matrix4 toClip = pass_.worldToClip * toWorld;
-    const Color tint = draw.material ? draw.tint * draw.material->GetMainColor() : draw.tint;
+    const Matrix4 toClip = pass_.worldToClip * look.toWorld;
     const auto cornerOf = [&](int32_t vertex) -> std::optional<Corner> {
       const auto i = static_cast<size_t>(vertex);
       if (i >= mesh.vertices.size()) return std::nullopt;
@@ -62,10 +75,9 @@ class Painter {
       if (!(clip.w > 0)) return std::nullopt;
       const Vector2 uv = i < mesh.uv.size() ? mesh.uv[i] : Vector2(0);
       return Corner{area_.Min() + (Vector2(clip) / clip.w + 1.0f) / 2.0f * area_.Size(), 1 / clip.w,
-                    draw.texturePart.Min() + uv * draw.texturePart.Size(),
-                    i < mesh.colors.size() ? tint * ToColor(mesh.colors[i]) : tint};
+                    look.texturePart.Min() + uv * look.texturePart.Size(),
+                    i < mesh.colors.size() ? look.tint * ToColor(mesh.colors[i]) : look.tint};
     };
-    const Texture* texture = TextureOf(draw).Get();
     const auto triangles = mesh.GetTriangles(draw.subMesh);
     for (size_t i = 0; i + 2 < triangles.size(); i += 3) {
       const auto a = cornerOf(triangles[i]);
@@ -73,15 +85,6 @@ class Painter {
       const auto c = cornerOf(triangles[i + 2]);
       if (a && b && c) Fill({*a, *b, *c}, texture, draw.clip);
     }
-  }
-
- private:
-  static Ref<Texture> TextureOf(const Draw& draw) {
-    if (draw.texture) return draw.texture;
-    if (draw.properties && draw.properties->Has(Material::kMainTexture)) {
-      return draw.properties->GetTexture(Material::kMainTexture);
-    }
-    return draw.material ? draw.material->GetMainTexture() : nullptr;
   }
 
   void Fill(std::array<Corner, 3> corners, const Texture* texture,
@@ -104,7 +107,10 @@ class Painter {
         if (!weight) continue;
         Color color = a.color * weight->x + b.color * weight->y + c.color * weight->z;
         if (texture != nullptr) {
-          color = color * texture->Sample(a.uv * weight->x + b.uv * weight->y + c.uv * weight->z);
+          const Color texel =
+              texture->Sample(a.uv * weight->x + b.uv * weight->y + c.uv * weight->z);
+          const bool isMask = texture->GetFormat() == TextureFormat::R8;
+          color = color * (isMask ? WithAlpha(kWhite, texel.r) : texel);
         }
         Pixel& pixel = pixels_[static_cast<size_t>(x + y * width_)];
         pixel = ToPixel(Over(color, ToColor(pixel)));
@@ -147,9 +153,7 @@ void Paint(const Pass& pass, std::span<const Matrix4> matrices, RenderTarget& ta
   Painter painter(pass, target);
   if (pass.clear) painter.Clear(*pass.clear);
   for (const Draw& draw : pass.draws) {
-    if (!draw.mesh) continue;
-    if (draw.firstMatrix < 0 && draw.instances == 1) painter.Paint(draw, draw.toWorld);
-    for (const Matrix4& toWorld : MatricesOf(draw, matrices)) painter.Paint(draw, toWorld);
+    if (draw.mesh) painter.Paint(draw, MatricesOf(draw, matrices));
   }
 }
 

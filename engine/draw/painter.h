@@ -10,7 +10,7 @@ namespace scenix {
 std::span<const Matrix4> MatricesOf(const Draw& draw, std::span<const Matrix4> all) noexcept;
 
 // Works out the pixels of a pass: each triangle in turn, blended over what is there, in the colours
-// of its vertices, tint, material and main texture. One that reaches behind the camera is left out.
+// of its vertices and of its draw's look. One that reaches behind the camera is left out.
 void Paint(const Pass& pass, std::span<const Matrix4> matrices, RenderTarget& target);
 
 }  // namespace scenix

@@ -5,9 +5,7 @@
 namespace scenix {
 
 Readback::Readback(const Ref<RenderTarget>& target)
-    : target_(target),
-      pixels_(target->GetPixels().begin(), target->GetPixels().end()),
-      frame_(Time::FrameCount()) {}
+    : target_(target), pixels_(target->CopyPixels()), frame_(Time::FrameCount()) {}
 
 bool Readback::IsDone() const {
   return Time::FrameCount() != frame_;

@@ -66,13 +66,13 @@ void RenderTarget::Fill(const Color& color) {
 
 void RenderTarget::Draw(const Texture& picture) {
   if (picture.IsBlank() && picture.GetFormat() == GetFormat()) return Discard();
-  const auto to = GetPixels();
+  BeginWriting();
   const int width = GetWidth();
   const int height = GetHeight();
   for (int y = 0; y < height; ++y) {
     const int row = y * picture.GetHeight() / height;
     for (int x = 0; x < width; ++x) {
-      to[static_cast<size_t>(y * width + x)] = picture.At(x * picture.GetWidth() / width, row);
+      Put(x, y, picture.At(x * picture.GetWidth() / width, row));
     }
   }
 }

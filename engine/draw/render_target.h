@@ -28,7 +28,7 @@ class RenderTarget final : public Texture {
   void Draw(const Texture& picture);
   void Fill(const Color& color);
 
-  // What the graphics processor is asked for; the pixels here are always the same four bytes.
+  // What the graphics processor is asked for; the pixels here are as the texture's format says.
   int depthBits = 0;
   RenderFormat renderFormat = RenderFormat::Default;
   GraphicsFormat stencilFormat = GraphicsFormat::None;

@@ -19,6 +19,16 @@ struct StoredProperties {
   void WriteTo(PropertyBlock& block) const;
 };
 
+// Which of a shader's values its pictures go by. One without a name is left out.
+struct ShownValues {
+  std::string texture = "_MainTex";
+  std::string tint = "_Color";  // a colour, also one that is packed into a number
+  std::string part;             // of the texture: x, y, width and height, from 0 to 1
+  std::string size;             // the pivot of a unit square, then the width and height it gets
+  std::string flipX;            // these two mirror that square about its pivot
+  std::string flipY;
+};
+
 // What a shader tells about itself; its program runs on no processor here. Main thread.
 class Shader final : public DataAsset {
  public:
@@ -39,6 +49,7 @@ class Shader final : public DataAsset {
 
   std::string path;  // "Unlit/Gray"
   StoredProperties properties;
+  ShownValues shown;
   PropertyBlock defaults;  // all that it declares; `properties` once it is loaded
   OrderedMap<std::string, std::string> tags;
   int renderQueue = kOpaqueQueue;

@@ -1,6 +1,7 @@
 #include "engine/draw/texture.h"
 
 #include <algorithm>
+#include <new>
 #include <utility>
 
 #include <fmt/core.h>
@@ -19,7 +20,7 @@ namespace {
 const bool kFilters = RegisterEnum<TextureFilter, TextureFilter::Point, TextureFilter::Bilinear>();
 const bool kWraps = RegisterEnum<TextureWrap, TextureWrap::Repeat, TextureWrap::Clamp>();
 const bool kTextureFormat =
-    RegisterEnum<TextureFormat, TextureFormat::Rgba32, TextureFormat::Rgb24>();
+    RegisterEnum<TextureFormat, TextureFormat::Rgba32, TextureFormat::Rgb24, TextureFormat::R8>();
 const auto kTexture = Register<Texture, Asset>()
                           .Property<&Texture::GetWidth>("width")
                           .Property<&Texture::GetHeight>("height")
@@ -44,12 +45,14 @@ Texture::Texture(int width, int height, TextureFormat format)
 }
 
 Pixel Texture::Fitted(Pixel pixel) const noexcept {
+  if (format_ == TextureFormat::R8) return {pixel.r, 0, 0, 255};
   if (format_ == TextureFormat::Rgb24) pixel.a = 255;
   return pixel;
 }
 
 void Texture::Discard() noexcept {
   pixels_ = std::vector<Pixel>();
+  reds_ = nullptr;
   source_ = nullptr;
 }
 
@@ -73,16 +76,30 @@ void Texture::Reload() const noexcept {
   }
 }
 
+void Texture::MakeBlankPixels() const {
+  const auto count = static_cast<size_t>(width_) * static_cast<size_t>(height_);
+  if (format_ != TextureFormat::R8) return pixels_.assign(count, Fitted({}));
+  reds_.reset(static_cast<uint8_t*>(std::calloc(count, 1)));
+  if (!reds_) throw std::bad_alloc();
+}
+
 void Texture::BeginWriting() {
   Reload();
   source_ = nullptr;
-  if (IsBlank()) pixels_.assign(static_cast<size_t>(width_ * height_), Fitted({}));
+  if (IsBlank()) MakeBlankPixels();
+}
+
+void Texture::CheckReadable() const {
+  if (!readable_) throw Error(fmt::format("texture \"{}\" is not readable", GetName()));
 }
 
 std::span<const Pixel> Texture::GetPixels() const {
-  if (!readable_) throw Error(fmt::format("texture \"{}\" is not readable", GetName()));
+  CheckReadable();
+  if (format_ == TextureFormat::R8) {
+    throw Error(fmt::format("texture \"{}\" has only one channel", GetName()));
+  }
   Reload();
-  if (IsBlank()) pixels_.assign(static_cast<size_t>(width_ * height_), Fitted({}));
+  if (IsBlank()) MakeBlankPixels();
   return pixels_;
 }
 
@@ -92,16 +109,35 @@ std::span<Pixel> Texture::GetPixels() {
   return pixels_;
 }
 
+std::vector<Pixel> Texture::CopyPixels() const {
+  if (format_ != TextureFormat::R8) return {GetPixels().begin(), GetPixels().end()};
+  CheckReadable();
+  std::vector<Pixel> copy;
+  for (int y = 0; y < height_; ++y) {
+    for (int x = 0; x < width_; ++x) copy.push_back(At(x, y));
+  }
+  return copy;
+}
+
 Color Texture::GetPixel(int x, int y) const {
-  x = std::clamp(x, 0, width_ - 1);
-  y = std::clamp(y, 0, height_ - 1);
-  return ToColor(GetPixels()[static_cast<size_t>(x + y * width_)]);
+  CheckReadable();
+  return ToColor(At(std::clamp(x, 0, width_ - 1), std::clamp(y, 0, height_ - 1)));
 }
 
 Pixel Texture::At(int x, int y) const noexcept {
   if (!IsInMemory()) [[unlikely]]
     Reload();
-  return !IsInMemory() ? Fitted({}) : pixels_[static_cast<size_t>(x + y * width_)];
+  const auto index = static_cast<size_t>(x + y * width_);
+  if (!pixels_.empty()) return pixels_[index];
+  return Fitted({.r = reds_ ? reds_[index] : uint8_t{0}});
+}
+
+void Texture::Put(int x, int y, Pixel pixel) noexcept {
+  const auto index = static_cast<size_t>(x + y * width_);
+  if (reds_)
+    reds_[index] = pixel.r;
+  else
+    pixels_[index] = Fitted(pixel);
 }
 
 Color Texture::Sample(const Vector2& place) const noexcept {
@@ -123,9 +159,10 @@ Color Texture::Sample(const Vector2& place) const noexcept {
 }
 
 void Texture::SetPixel(int x, int y, const Color& color) {
-  const auto pixels = GetPixels();
+  CheckReadable();
   if (x < 0 || y < 0 || x >= width_ || y >= height_) return;
-  pixels[static_cast<size_t>(x + y * width_)] = Fitted(ToPixel(color));
+  BeginWriting();
+  Put(x, y, ToPixel(color));
 }
 
 bool Texture::LoadImage(const Bytes& file) {
@@ -140,10 +177,12 @@ void Texture::SetImage(Image image) noexcept {
   height_ = image.height;
   format_ = TextureFormat::Rgba32;
   pixels_ = std::move(image.pixels);
+  reds_ = nullptr;
   source_ = nullptr;
 }
 
 Bytes Texture::EncodePng() const {
+  if (format_ == TextureFormat::R8) return scenix::EncodePng(CopyPixels(), width_, height_);
   return scenix::EncodePng(GetPixels(), width_, height_);
 }
 
@@ -154,14 +193,14 @@ void Texture::CopyFrom(const Texture& source, int toX, int toY) {
   }
   BeginWriting();
   for (int y = 0; y < source.height_; ++y) {
-    Pixel* row = &pixels_[static_cast<size_t>(toX + (toY + y) * width_)];
-    for (int x = 0; x < source.width_; ++x) row[x] = Fitted(source.At(x, y));
+    for (int x = 0; x < source.width_; ++x) Put(toX + x, toY + y, source.At(x, y));
   }
 }
 
 void Texture::ReadPixels(int fromX, int fromY, int width, int height, int toX, int toY) {
   const Texture& source = RenderTarget::GetCurrent();
-  const auto pixels = GetPixels();
+  CheckReadable();
+  BeginWriting();
   // The columns of this picture that both have, as the rows; wide, since any number may come in.
   const auto range = [](int64_t from, int64_t to, int64_t count, int64_t ofSource, int64_t own) {
     return std::pair(std::max({to, int64_t{0}, to - from}),
@@ -171,8 +210,8 @@ void Texture::ReadPixels(int fromX, int fromY, int width, int height, int toX, i
   const auto [bottom, top] = range(fromY, toY, height, source.height_, height_);
   for (int64_t y = bottom; y < top; ++y) {
     for (int64_t x = left; x < right; ++x) {
-      pixels[static_cast<size_t>(x + y * width_)] =
-          Fitted(source.At(static_cast<int>(x - toX + fromX), static_cast<int>(y - toY + fromY)));
+      Put(static_cast<int>(x), static_cast<int>(y),
+          source.At(static_cast<int>(x - toX + fromX), static_cast<int>(y - toY + fromY)));
     }
   }
 }

@@ -1,7 +1,9 @@
 #pragma once
 
 #include <cstdint>
+#include <cstdlib>
 #include <functional>
+#include <memory>
 #include <span>
 #include <vector>
 
@@ -15,7 +17,8 @@ struct Image;
 
 enum class TextureFormat {
   Rgba32,
-  Rgb24  // opaque: alpha is always 255
+  Rgb24,  // opaque: alpha is always 255
+  R8      // red alone, in one byte; in pictures it tells how much of the tint shows
 };
 
 enum class TextureFilter { Point, Bilinear };
@@ -33,9 +36,11 @@ class Texture : public Asset {
   int GetHeight() const noexcept { return height_; }
   TextureFormat GetFormat() const noexcept { return format_; }
 
-  // The pixel of column x and row y is number x + y * width. Throws Error once they are unreadable.
+  // The pixel of column x and row y is number x + y * width. Throws Error once they are unreadable,
+  // and for R8, of which only CopyPixels makes whole ones.
   std::span<const Pixel> GetPixels() const;
   std::span<Pixel> GetPixels();
+  std::vector<Pixel> CopyPixels() const;
   // Outside of the picture the nearest pixel is read, and none is written.
   Color GetPixel(int x, int y) const;
   void SetPixel(int x, int y, const Color& color);
@@ -46,13 +51,13 @@ class Texture : public Asset {
 
   // Pixels take memory only from their first use on, and until this makes them black again.
   void Discard() noexcept;
-  bool IsBlank() const noexcept { return pixels_.empty() && !source_; }
+  bool IsBlank() const noexcept { return !IsInMemory() && !source_; }
 
   // A picture as it came out of its bundle can let go of its pixels: whoever still holds it loses
   // nothing, as they are read again at their next use. One that was written to keeps them.
   void SetSource(std::function<Image()> source);
   void Unload() noexcept;
-  bool IsInMemory() const noexcept { return !pixels_.empty(); }
+  bool IsInMemory() const noexcept { return !pixels_.empty() || reds_; }
 
   // Leaves the pixels to the drawing alone.
   void MakeUnreadable() noexcept { readable_ = false; }
@@ -77,9 +82,16 @@ class Texture : public Asset {
  private:
   friend class RenderTarget;
 
+  struct Free {
+    void operator()(uint8_t* memory) const noexcept { std::free(memory); }
+  };
+
+  void CheckReadable() const;
   void Reload() const noexcept;
+  void MakeBlankPixels() const;
   void BeginWriting();
   Pixel At(int x, int y) const noexcept;
+  void Put(int x, int y, Pixel pixel) noexcept;  // after BeginWriting
   Pixel Fitted(Pixel pixel) const noexcept;
 
   int width_;
@@ -87,6 +99,8 @@ class Texture : public Asset {
   TextureFormat format_;
   bool readable_ = true;
   mutable std::vector<Pixel> pixels_;
+  // Those of R8. A part of it that nobody has written to takes no memory, and no time.
+  mutable std::unique_ptr<uint8_t[], Free> reds_;
   mutable std::function<Image()> source_;
 };
 

@@ -47,6 +47,21 @@ TEST(Texture, PictureSurvivesItsFile) {
   DestroyImmediate(loaded);
 }
 
+TEST(Texture, OneChannelKeepsRedAlone) {
+  const Ref<Texture> texture = Create<Texture>(3, 2, TextureFormat::R8);
+  const Ref<Texture> other = Create<Texture>(1, 1);
+  other->SetPixel(0, 0, {0.2f, 1, 1, 0.4f});
+  texture->CopyFrom(*other, 2, 1);
+  texture->SetPixel(0, 0, kRedTexel);
+  EXPECT_EQ(texture->GetPixel(2, 1), (Color{0.2f, 0, 0, 1}));
+  EXPECT_EQ(texture->GetPixel(1, 0), kBlack);
+  EXPECT_THROW(texture->GetPixels(), Error);
+  ASSERT_TRUE(other->LoadImage(texture->EncodePng()));
+  EXPECT_EQ(other->GetPixel(2, 1), (Color{0.2f, 0, 0, 1}));
+  DestroyImmediate(texture);
+  DestroyImmediate(other);
+}
+
 TEST(Texture, ReadsPhotos) {
   const std::vector<uint8_t> blue = {0, 0, 255, 0, 0, 255};
   Bytes file;

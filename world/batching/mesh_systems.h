@@ -2,8 +2,8 @@
 
 #include "world/batching/system_base.h"
 
-// These two make the matrices that the store's mesh chunks are drawn with. They read transforms, so
-// their work is done when ScheduleUpdate returns.
+// These two make the matrices of the store's mesh chunks and have each chunk drawn with them. They
+// read transforms, so their work is done when ScheduleUpdate returns.
 namespace Entities {
 
 // A sprite's matrix places the unit quad. Five of its elements that a flat quad has no use for

@@ -3,7 +3,7 @@
 #include <bit>
 #include <cstdint>
 
-#include "engine/math/math.h"
+#include "engine/math/shapes.h"
 
 // What a sprite's shader is told in the place of floats. The bits of each code are those of the
 // float: it must be copied and never computed with.
@@ -41,6 +41,16 @@ inline float EncodeSpriteMetadata(int drawMode, int flipX, int flipY, float rect
   return std::bit_cast<float>(static_cast<uint32_t>(drawMode) << 30 | (flipX & 1u) << 29 |
                               (flipY & 1u) << 28 | detail::Quantized(rectZ, 1, 16383) << 14 |
                               detail::Quantized(rectW, 1, 16383));
+}
+
+// The sprite's part of its texture, out of the two codes above. A negative size mirrors it.
+inline scenix::Rect DecodePart(float rectXY, float metadata) noexcept {
+  const auto corner = std::bit_cast<uint32_t>(rectXY);
+  const auto rest = std::bit_cast<uint32_t>(metadata);
+  const scenix::Vector2 from = scenix::Vector2(corner >> 16, corner & 0xFFFF) / 65535.f;
+  const scenix::Vector2 size = scenix::Vector2(rest >> 14 & 0x3FFF, rest & 0x3FFF) / 16383.f;
+  const scenix::Vector2 flip(rest >> 29 & 1, rest >> 28 & 1);
+  return scenix::Rect::Between(from + flip * size, from + (1.f - flip) * size);
 }
 
 // In hundredths: 17 bits of the width, the lower 15 of the height.

@@ -21,15 +21,21 @@ void SpriteRenderBehaviour::Update() {
     GetTransform()->SetLocalScale({tiledWidth, tiledHeight, GetTransform()->GetLocalScale().z});
   }
   Entities::EntityManager& store = *World::Instance->entityManager;
-  if (entity != Entity::Null && world_ == World::Instance) {
+  if (world_ != World::Instance || texture_ != sprite->texture) DropEntity();
+  if (entity != Entity::Null) {
     store.UpdateSpriteMeshEntityData(entity, GetTransform(), look);
   } else {
     entity = store.CreateSpriteEntity(GetTransform(), material, sprite->texture, look);
     world_ = World::Instance;
+    texture_ = sprite->texture;
   }
 }
 
 void SpriteRenderBehaviour::OnDisable() {
+  DropEntity();
+}
+
+void SpriteRenderBehaviour::DropEntity() {
   if (world_ && world_->entityManager) world_->entityManager->DestoryEntity(entity);
   entity = Entity::Null;
 }

@@ -36,8 +36,10 @@ class SpriteRenderBehaviour : public scenix::Component {
 
  private:
   Entities::GpuSpriteRenderData Describe() const;
+  void DropEntity();
 
-  scenix::Ref<Entities::World> world_;  // that the entity is of
+  scenix::Ref<Entities::World> world_;    // that the entity is of
+  scenix::Ref<scenix::Texture> texture_;  // it can't change
 };
 
 }  // namespace global

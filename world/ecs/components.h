@@ -8,6 +8,7 @@
 #include "engine/entity/components.h"
 #include "engine/entity/entity.h"
 #include "engine/scene/scene_object.h"
+#include "world/labels/held_text.h"
 
 // The game's components of the engine's entities.
 namespace Scenix::Entities {
@@ -43,7 +44,7 @@ struct MaterialRef {
 // The text of the atlas that a label holds.
 struct VTFontCleanup {
   static constexpr bool kOutlivesEntity = true;
-  int64_t Key = 0;
+  Vendar::HeldText Text;
 };
 
 // Colours are packed into the bits of a float.

@@ -223,6 +223,30 @@ TEST_F(HybridUtilityTest, LabelsHoldTheirTextsUntilTheyAreDestroyed) {
   }
 }
 
+TEST_F(HybridUtilityTest, LabelsOfAnEarlierAtlasLetGoOfNoTextInTheNext) {
+  const auto makeAtlas = [] {
+    const auto atlas = Make<Vendar::VTTextAtlasShelf>();
+    atlas->atlasSize = 64;
+    atlas->Initialize();
+    return atlas;
+  };
+  auto atlas = makeAtlas();
+  const Object source = Node("hud");
+  WithText(Node("title", source), "Rome");
+  const Entity ended = Utility::Instantiate(source, 0, 0, false, 1);
+  const Entity changed = Utility::Instantiate(source, 0, 0, false, 1);
+  const auto style = Utility::GetVTTextCompFromRuntimeObject(source)->GetBakeParams();
+  DestroyImmediate(atlas);
+  atlas = makeAtlas();
+  for (const char* text : {"Rome", "Pisa"}) atlas->GetOrBake(text, style);
+
+  Utility::SetVTText(Utility::GetChild(changed, 1), "Pisa");
+  Utility::DestroyEntity(ended);
+  Step(2);
+  EXPECT_EQ(atlas->GetOrBake("Bari", style).pixelSize.x, 0);  // both places are taken
+  EXPECT_TRUE(Logged("VT Shelf"));
+}
+
 TEST_F(HybridUtilityTest, AModelWithAnAnimatorStaysASceneObject) {
   const Object source = WithMesh(Node("hero"));
   const auto animator = source->AddComponent<Animator>();

@@ -5,28 +5,30 @@
 
 namespace Scenix::Entities {
 
-using Vendar::VTTextAtlasShelf;
+namespace {
+void Hold(scenix::EntityStore& store, Entity label, const Vendar::HeldText& text) {
+  if (text)
+    store.Set(label, VTFontCleanup{text});
+  else
+    store.Remove<VTFontCleanup>(label);
+}
+}  // namespace
 
 void ShowText(scenix::EntityStore& store, Entity label, const std::string& text,
               const Vendar::VTTextComp& style) {
-  VTTextAtlasShelf& atlas = *VTTextAtlasShelf::GetInstance();
-  if (const auto* before = store.Find<VTFontCleanup>(label)) atlas.Release(before->Key);
-  const auto held = atlas.Acquire(text, style.GetBakeParams());
-  if (held)
-    store.Set(label, VTFontCleanup{held->key});
-  else
-    store.Remove<VTFontCleanup>(label);
-  const Vendar::SpriteUVNative place = held ? held->uv : Vendar::SpriteUVNative();
+  const auto* before = store.Find<VTFontCleanup>(label);
+  Vendar::HeldText held = before != nullptr ? before->Text : Vendar::HeldText();
+  const Vendar::SpriteUVNative place =
+      Vendar::VTTextAtlasShelf::GetInstance()->Acquire(text, style.GetBakeParams(), held);
+  Hold(store, label, held);
   store.Set(label, SpriteRectParam{place.atlasRect01});
   store.Set(label, SpritePivotScale{{0.5f, 0.5f, place.worldSize}});
 }
 
 void HoldTextsOfCopy(scenix::EntityStore& store, Entity source, Entity copy) {
-  const auto atlas = VTTextAtlasShelf::GetInstance();
-  if (!atlas) return;
   for (size_t i = 0; i < store.GetChildren(copy).size(); ++i) {
     const auto* text = store.Find<VTFontCleanup>(store.GetChildren(source)[i]);
-    if (text != nullptr && atlas->AddRef(text->Key)) store.Set(store.GetChildren(copy)[i], *text);
+    if (text != nullptr) Hold(store, store.GetChildren(copy)[i], text->Text.AddRef());
   }
 }
 

@@ -52,9 +52,16 @@ TEST(NativeShelfPack, NeverOverlapsAndIsWholeAgainWhenAllIsFreed) {
 // The default font's letters are half as wide as high: one of these texts of 11 fills a shelf.
 class LabelsTest : public MapTest {
  protected:
-  LabelsTest() {
+  static Ref<VTTextAtlasShelf> MakeAtlas() {
+    const auto atlas = Make<VTTextAtlasShelf>();
     atlas->atlasSize = 128;
     atlas->Initialize();
+    return atlas;
+  }
+  int64_t Hold(const std::string& text) {  // 0 when there is no room
+    HeldText held;
+    atlas->Acquire(text, style, held);
+    return held.key;
   }
   bool IsKnown(int64_t key) {
     SpriteUVNative uv;
@@ -63,7 +70,7 @@ class LabelsTest : public MapTest {
     return isKnown;
   }
 
-  Ref<VTTextAtlasShelf> atlas = Make<VTTextAtlasShelf>();
+  Ref<VTTextAtlasShelf> atlas = MakeAtlas();
   TextBakeParamsNative style = [] {
     TextBakeParamsNative made;
     made.pixelHeight = 20;
@@ -78,7 +85,7 @@ TEST_F(LabelsTest, ATextIsDrawnOnceInsideItsPadding) {
   int outside = 0;
   for (int i = 0; i < 128 * 128; ++i) {
     const bool isInside = Rect{4, 4, 40, 20}.Contains({i % 128, i / 128});
-    (isInside ? inside : outside) += atlas->GetAtlasRT()->GetPixels()[i].r > 0;
+    (isInside ? inside : outside) += atlas->GetAtlasRT()->GetPixel(i % 128, i / 128).r > 0;
   }
   EXPECT_GT(inside, 50);
   EXPECT_EQ(outside, 0);
@@ -93,9 +100,8 @@ TEST_F(LabelsTest, ATextIsDrawnOnceInsideItsPadding) {
 
 TEST_F(LabelsTest, WhenRoomRunsShortTheTextThatWasLetGoFirstGoes) {
   std::vector<int64_t> keys;
-  for (char last = '0'; last < '4'; ++last)
-    keys.push_back(atlas->Acquire(std::string("a long one") + last, style)->key);
-  EXPECT_FALSE(atlas->Acquire("a fifth one", style));
+  for (char last = '0'; last < '4'; ++last) keys.push_back(Hold(std::string("a long one") + last));
+  EXPECT_EQ(Hold("a fifth one"), 0);
   EXPECT_TRUE(Logged("VT Shelf: atlas 满，回收后仍失败。"));
 
   atlas->AddRef(keys[0]);
@@ -104,6 +110,29 @@ TEST_F(LabelsTest, WhenRoomRunsShortTheTextThatWasLetGoFirstGoes) {
   EXPECT_TRUE(IsKnown(keys[0]) && IsKnown(keys[1]));
   EXPECT_FALSE(atlas->AddRef(keys[2]));
   EXPECT_TRUE(Logged("not found or entry is not alive."));
+}
+
+TEST_F(LabelsTest, ScriptsFindATextAgainByItsKey) {
+  Run(R"(
+    local Atlas, style, names = CS.Vendar.VTTextAtlasShelf, CS.Vendar.TextBakeParamsNative(), {}
+    for i = 1, 100 do names[Atlas.MakeKey("town " .. i, style)] = i end
+    for i = 1, 100 do Same(names[Atlas.MakeKey("town " .. i, style)], i) end)");
+}
+
+TEST_F(LabelsTest, ALabelOfAnEarlierAtlasLetsGoOfNoTextInTheNext) {
+  const auto label = Make<SpriteRenderer>()->GetSceneObject()->AddComponent<VTTextSprite>();
+  label->text = "a long one0";
+  label->pixelHeight = 20;
+  label->padding = 0;
+  Step();
+  DestroyImmediate(atlas);
+  atlas = MakeAtlas();
+  style = {nullptr, 20, {255, 255, 255, 255}, {}, 0, false, 0};
+  style.font = label->font;
+  for (char last = '0'; last < '4'; ++last) EXPECT_NE(Hold(std::string("a long one") + last), 0);
+  label->SetEnabled(false);
+  EXPECT_EQ(Hold("a fifth one"), 0);
+  EXPECT_TRUE(Logged("VT Shelf: atlas 满，回收后仍失败。"));
 }
 
 TEST_F(LabelsTest, ASpriteShowsWhatAReplacedBakeAnswers) {

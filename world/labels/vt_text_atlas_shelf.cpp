@@ -30,8 +30,9 @@ std::string IdentityOf(const std::string& text, const TextBakeParamsNative& styl
   return style.Signature() + "|" + text;
 }
 
+// Scripts have numbers of 53 bits.
 int64_t KeyOf(const std::string& identity) {
-  return static_cast<int64_t>(std::hash<std::string>()(identity) | 1);
+  return static_cast<int64_t>(std::hash<std::string>()(identity) >> 11 | 1);
 }
 
 void StandAt(const scenix::Component& component, const scenix::Vector3& position) {
@@ -41,6 +42,15 @@ void StandAt(const scenix::Component& component, const scenix::Vector3& position
 }
 
 }  // namespace
+
+HeldText HeldText::AddRef() const {
+  return atlas && atlas->AddRef(key) ? *this : HeldText();
+}
+
+void HeldText::Release() {
+  const HeldText held = std::exchange(*this, {});
+  if (held.atlas) held.atlas->Release(held.key);
+}
 
 Ref<VTTextAtlasShelf> VTTextAtlasShelf::GetInstance() {
   return instance;
@@ -64,7 +74,7 @@ void VTTextAtlasShelf::Initialize() {
 }
 
 Ref<RenderTarget> VTTextAtlasShelf::CreateAtlas(int size, scenix::TextureFilter filter) {
-  auto* atlas = scenix::Create<RenderTarget>(size, size);
+  auto* atlas = scenix::Create<RenderTarget>(size, size, scenix::TextureFormat::R8);
   atlas->SetName("VT_Atlas_Shelf");
   atlas->renderFormat = scenix::RenderFormat::SingleChannel;
   atlas->filter = filter;
@@ -105,11 +115,12 @@ Ref<RenderTarget> VTTextAtlasShelf::GetAtlasRT() {
   return atlas_;
 }
 
-std::optional<VTTextAtlasShelf::Held> VTTextAtlasShelf::Acquire(const std::string& text,
-                                                                const TextBakeParamsNative& p) {
+SpriteUVNative VTTextAtlasShelf::Acquire(const std::string& text, const TextBakeParamsNative& p,
+                                         HeldText& held) {
+  held.Release();
   const SpriteUVNative uv = GetOrBake(text, p);
-  if (uv.pixelSize == Vector2(0)) return std::nullopt;
-  return Held{MakeKey(text, p, shelfHeightStep), uv};
+  if (uv.pixelSize != Vector2(0)) held = {this, MakeKey(text, p, shelfHeightStep)};
+  return uv;
 }
 
 SpriteUVNative VTTextAtlasShelf::GetOrBake(const std::string& text, const TextBakeParamsNative& p) {
@@ -197,11 +208,7 @@ Ref<RenderTarget> VTTextAtlasShelf::BakeToTempRT(const std::string& text,
 }
 
 void VTTextAtlasShelf::CopyIntoAtlas(Ref<RenderTarget> src, const NativeIntRect& dst) {
-  const int width = src->GetWidth(), height = src->GetHeight();
-  const Ref<RenderTarget> active = RenderTarget::GetActive();
-  RenderTarget::SetActive(src);
-  atlas_->ReadPixels(0, 0, width, height, dst.x, dst.y);
-  RenderTarget::SetActive(active);
+  atlas_->CopyFrom(*src, dst.x, dst.y);
 }
 
 void VTTextAtlasShelf::MaybePreEvict() {

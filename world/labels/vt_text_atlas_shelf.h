@@ -9,6 +9,7 @@
 #include "engine/draw/camera.h"
 #include "engine/draw/render_target.h"
 #include "engine/ui/text/text_mesh.h"
+#include "world/labels/held_text.h"
 #include "world/labels/native_shelf_pack.h"
 #include "world/labels/text_bake_params.h"
 
@@ -26,14 +27,10 @@ struct SpriteUVNative {
 // short; the one that was let go first goes first.
 class VTTextAtlasShelf : public scenix::Component {
  public:
-  struct Held {
-    int64_t key;
-    SpriteUVNative uv;
-  };
-
   static scenix::Ref<VTTextAtlasShelf> GetInstance();  // `Instance`: the one that is initialised
 
-  // Never 0, and the same within one run. `shelfHeightStep` doesn't count.
+  // Never 0, the same within one run, and a plain number for scripts, which may keep tables by it.
+  // `shelfHeightStep` doesn't count.
   static int64_t MakeKey(const std::string& text, const TextBakeParamsNative& p,
                          int shelfHeightStep = 0);
 
@@ -54,7 +51,8 @@ class VTTextAtlasShelf : public scenix::Component {
 
   // Each success of these four makes the caller a holder, until it calls Release. A text that finds
   // no room is logged.
-  std::optional<Held> Acquire(const std::string& text, const TextBakeParamsNative& p);
+  // This one puts it in the place of the text that `held` was, of whatever atlas.
+  SpriteUVNative Acquire(const std::string& text, const TextBakeParamsNative& p, HeldText& held);
   SpriteUVNative GetOrBake(const std::string& text, const TextBakeParamsNative& p);
   bool TryGetUV(int64_t key, SpriteUVNative& uv);
   bool AddRef(int64_t key);

@@ -1,10 +1,13 @@
 #include "world/labels/vt_text_batch_renderer.h"
 
 #include <algorithm>
+#include <cstring>
 #include <utility>
 
 #include "engine/base/log.h"
-#include "engine/draw/drawing.h"
+#include "engine/draw/draw_look.h"
+#include "engine/math/rotation.h"
+#include "engine/math/vectors.h"
 #include "engine/object/register.h"
 
 namespace Vendar {
@@ -29,6 +32,20 @@ LabelHandle ToHandle(Entities::Entity entity) {
 
 Entities::Entity ToEntity(LabelHandle handle) {
   return {handle.x, static_cast<int32_t>(2 * static_cast<uint32_t>(handle.y) - 1)};
+}
+
+scenix::DrawLook ReadLabel(const scenix::Draw& draw, const scenix::Matrix4&, int number) {
+  const auto buffer = draw.material ? draw.material->GetBuffer(kInstanceBuffer) : nullptr;
+  Batch::InstanceGPU label{};
+  if (buffer && buffer->size() >= (number + 1) * sizeof(label)) {
+    std::memcpy(&label, buffer->data() + number * sizeof(label), sizeof(label));
+  }
+  const auto& [place, part, color, extra] = label;
+  const Vector2 size(place.z, place.w);
+  const auto turn = scenix::AngleAxis(glm::degrees(extra.z), {0, 0, 1});
+  const auto around = scenix::Compose({Vector2(place), extra.w}, turn, Vector3(1));
+  const auto square = scenix::Compose({-Vector2(extra) * size, 0}, scenix::kNoRotation, {size, 1});
+  return {around * square, color, {part.x, part.y, part.z, part.w}};
 }
 
 }  // namespace
@@ -101,7 +118,8 @@ void Batch::LateUpdate() {
   }
   material->SetBuffer(kInstanceBuffer, buffer_);
   if (atlasTexture) material->SetTexture(kAtlasTexture, atlasTexture);
-  scenix::Drawing::Submit({.mesh = quad_, .material = material, .instances = count});
+  scenix::Drawing::Submit(
+      {.mesh = quad_, .material = material, .instances = count, .readInstance = &ReadLabel});
 }
 
 LabelHandle Batch::AddInstance(const Vector4& atlasRect01, const Vector2& pixelSize,

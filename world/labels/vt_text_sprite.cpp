@@ -42,11 +42,11 @@ void VTTextSprite::Update() {
 }
 
 void VTTextSprite::OnDisable() {
-  ReleaseText();
+  held_.Release();
 }
 
 void VTTextSprite::OnDestroy() {
-  ReleaseText();
+  held_.Release();
   Destroy(madeMaterial_);
 }
 
@@ -59,11 +59,8 @@ void VTTextSprite::Rebuild() {
   if (!atlas) return scenix::Log::Warning("VTTextSprite: VTTextAtlasShelf.Instance not found.");
   if (!font) font = scenix::Font::GetDefault();
 
-  ReleaseText();
-  const auto held = atlas->Acquire(
-      text, {font, pixelHeight, scenix::ToPixel(faceColor), {}, 0, richText, padding});
-  key_ = held ? held->key : 0;
-  const SpriteUVNative place = held ? held->uv : SpriteUVNative();
+  const SpriteUVNative place = atlas->Acquire(
+      text, {font, pixelHeight, scenix::ToPixel(faceColor), {}, 0, richText, padding}, held_);
 
   renderer_->sprite = EnsureUnitSprite();
   Material& material = *EnsureMaterial();
@@ -92,11 +89,6 @@ Ref<Material> VTTextSprite::EnsureMaterial() {
   if (const auto shader = scenix::Shader::Find(kShaderName)) madeMaterial_->SetShader(shader);
   renderer_->SetSharedMaterial(madeMaterial_);
   return madeMaterial_;
-}
-
-void VTTextSprite::ReleaseText() {
-  const int64_t key = std::exchange(key_, 0);
-  if (const auto atlas = VTTextAtlasShelf::GetInstance()) atlas->Release(key);
 }
 
 namespace {

@@ -1,10 +1,10 @@
 #pragma once
 
-#include <cstdint>
 #include <string>
 
 #include "engine/draw/sprite_renderer.h"
 #include "engine/ui/text/font.h"
+#include "world/labels/held_text.h"
 
 namespace Vendar {
 
@@ -36,12 +36,11 @@ class VTTextSprite : public scenix::Component {
   void Rebuild();
 
  private:
-  void ReleaseText();
   scenix::Ref<scenix::Material> EnsureMaterial();
 
   scenix::Ref<scenix::SpriteRenderer> renderer_;
   scenix::Ref<scenix::Material> madeMaterial_;
-  int64_t key_ = 0;  // of the text that it holds
+  HeldText held_;
   std::string shownText_;
   bool isDirty_ = true;
 };

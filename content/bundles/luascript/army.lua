@@ -1,5 +1,6 @@
 -- An army on the map. Systems of the default entity world move its object along timed way points; the
--- object's connector has handed it over to an entity, which plays the baked animation.
+-- object's connector has handed it over to an entity, which plays the baked animation. Its standard is a
+-- sprite of the batching world with a name.
 local Array = require "array"
 local pictures = require "pictures"
 local Entities = CS.Scenix.Entities
@@ -12,9 +13,11 @@ local function Place(x, z) return z * 1e12 + x * 1e4 end
 
 local army = {}
 
-function army.March(template, fromX, fromZ, toX, toZ)
+function army.March(template, standard, fromX, fromZ, toX, toZ)
   local object = CS.scenix.SceneObject.Instantiate(template)
   local animator = object:GetComponent(CS.Wexel.ScriptConnector).LogicObj
+  CS.Entities.World.Instance:GetOrCreateSystem(CS.Entities.SpriteMeshSytem)
+  CS.scenix.SceneObject.Instantiate(standard).transform:SetParent(object.transform, false)
   local transforms = CS.scenix.TransformList(1)
   transforms:Add(object.transform)
 

@@ -20,7 +20,11 @@ local function Drag(view)
   local function OnMoved() liftAt = Time.realtimeSinceStartup + 0.2 end  -- a finger at rest leaves no glide
   local function OnEnded()
     print(("the player drags the map to %.0f"):format(view:GetViewCenter().x))
-    AssetLoader.LoadAssetAsync("map/soldier", "", function(soldier) army.March(soldier, 480, 480, 500, 520) end)
+    AssetLoader.LoadAssetAsync("map/soldier", "", function(soldier)
+      AssetLoader.LoadAssetAsync("map/standard", "", function(standard)
+        army.March(soldier, standard, 480, 480, 500, 520)
+      end)
+    end)
   end
   CS.Druv.Script.CoreUtils.inputManager:AddLuaTouch2DEvent(nil, OnMoved, OnEnded)
   Input.PressTouch(0, {600, 600})
@@ -61,9 +65,13 @@ function map.Update()
   if not (isLoading and CS.Druv.Script.CoreUtils.inputManager) then return end
   isLoading = false  -- the shell has started
   CreateEntityWorld()
-  AssetLoader.LoadAssetAsync("map/village", "", function(village)
-    villages.Show(village)
-    FlyIn()
+  AssetLoader.LoadAssetBundleLoadAllAssetsAsync("shaders", function()  -- sprites and labels find them by name
+    AssetLoader.LoadAssetAsync("map/village", "", function(village)
+      AssetLoader.LoadAssetAsync("map/town", "", function(town)
+        villages.Show(village, town)
+        FlyIn()
+      end)
+    end)
   end)
 end
 

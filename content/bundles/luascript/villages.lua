@@ -1,5 +1,6 @@
 -- Ten thousand villages in plain arrays. Jobs of the batching world tell which have come into view
--- and which are far enough out of it; only those in between are entities.
+-- and which are far enough out of it; only those in between are entities. Some are towns, which have
+-- a crest and a name.
 local Array = require "array"
 local Utility = CS.Scenix.Entities.EntityHybridUtility
 
@@ -9,16 +10,23 @@ local WAITS, LOADED = 1, 2  -- in the lowest bits of a state mask
 local count = SIDE * SIDE
 local positions, masks = Array(3 * count, 0), Array(count, WAITS)
 local toLoad, toUnload = Array(256, 0), Array(256, 0)
-local entities, template = {}, nil
+local entities, village, town = {}, nil, nil
 
 local villages = {shown = 0}
+
+local function Build(e)
+  if e % 7 ~= 0 then return Utility.Instantiate(village, 0, 0, false, 0) end
+  local entity = Utility.Instantiate(town, 0, 0, false, 1)  -- 1: texts become labels
+  Utility.SetVTText(Utility.GetChild(entity, 3), "Town " .. e)
+  return entity
+end
 
 -- In Update the last frame's jobs are complete, and the arrays are ours.
 function villages.Update()
   for i = 2, toLoad[1] + 1 do
     local e = toLoad[i]
     masks[e] = masks[e] - WAITS + LOADED
-    entities[e] = Utility.Instantiate(template, 0, 0, false, 0)
+    entities[e] = Build(e)
     Utility.SetPositon(entities[e], positions[3 * e - 2], 0, positions[3 * e])
   end
   for i = 2, toUnload[1] + 1 do
@@ -31,8 +39,8 @@ function villages.Update()
   toLoad[1], toUnload[1] = 0, 0
 end
 
-function villages.Show(village)
-  template = village
+function villages.Show(villageTemplate, townTemplate)
+  village, town = villageTemplate, townTemplate
   for e = 1, count do
     positions[3 * e - 2], positions[3 * e] = (e - 1) % SIDE * SPACING, math.floor((e - 1) / SIDE) * SPACING
   end

@@ -56,6 +56,7 @@ Ref<scenix::Mesh> SpriteMeshChunk::Quad() {
 
 SpriteMeshChunk::SpriteMeshChunk(Ref<scenix::Texture> texture) {
   rendererSharedComponent.mesh = Quad();
+  if (!texture) return;
   const auto shader = scenix::Shader::Find("Custom/SpriteEcsZTestAlway");
   if (!shader) return;
   material = scenix::Create<scenix::Material>(shader);

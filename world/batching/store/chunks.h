@@ -66,13 +66,14 @@ class SkinMeshChunk final : public MeshChunk {
   void SetCapacity(int newCapacity) override;
 };
 
-// Sprites of one texture. The chunk owns its material, which is absent without the shader.
+// Sprites of one texture. The chunk owns its material, which is absent without a texture or the
+// shader.
 class SpriteMeshChunk final : public MeshChunk {
  public:
   // The unit square with its origin in the lower left corner, which all sprites are drawn with.
   static scenix::Ref<scenix::Mesh> Quad();
 
-  explicit SpriteMeshChunk(scenix::Ref<scenix::Texture> texture);
+  explicit SpriteMeshChunk(scenix::Ref<scenix::Texture> texture = {});
   SpriteMeshChunk(const SpriteMeshChunk&) = delete;
   ~SpriteMeshChunk() override;
 

@@ -70,10 +70,25 @@ void EntityManager::UpdateSkinMeshEntityData(Entity entity, Entity animator,
 }
 
 int EntityManager::CreateSpriteChunkIndex(int instanceID, Ref<scenix::Texture> tex) {
-  const auto [entry, isNew] =
-      spriteMeshToChunkIndex_.emplace(instanceID, spriteMeshChunkList.size());
-  if (isNew) spriteMeshChunkList.push_back(std::make_unique<SpriteMeshChunk>(tex));
-  return entry->second;
+  const SpriteKey key(instanceID, tex);
+  const auto [entry, isNew] = spriteMeshToChunkIndex_.try_emplace(key);
+  if (!isNew) return entry->second;
+  if (freeSpriteChunks_.empty()) {
+    freeSpriteChunks_.push_back(static_cast<int>(spriteMeshChunkList.size()));
+    spriteMeshChunkList.emplace_back();
+    spriteKeys_.emplace_back();
+  }
+  const int chunk = entry->second = freeSpriteChunks_.back();
+  freeSpriteChunks_.pop_back();
+  spriteMeshChunkList[chunk] = std::make_unique<SpriteMeshChunk>(tex);
+  spriteKeys_[chunk] = key;
+  return chunk;
+}
+
+void EntityManager::FreeSpriteChunk(int chunk) {
+  spriteMeshToChunkIndex_.erase(spriteKeys_[chunk]);
+  spriteMeshChunkList[chunk] = std::make_unique<SpriteMeshChunk>();
+  freeSpriteChunks_.push_back(chunk);
 }
 
 Entity EntityManager::CreateSpriteEntity(Ref<scenix::Transform> t, Ref<scenix::Material> material,
@@ -106,7 +121,9 @@ void EntityManager::DestoryEntity(Entity entity) {
     case kSkinMesh:
       return skinMeshChunkList[item.chunkIndex]->Remove(entityIndexer, entity);
     case kSprite:
-      return spriteMeshChunkList[item.chunkIndex]->Remove(entityIndexer, entity);
+      spriteMeshChunkList[item.chunkIndex]->Remove(entityIndexer, entity);
+      if (spriteMeshChunkList[item.chunkIndex]->count == 0) FreeSpriteChunk(item.chunkIndex);
+      return;
     default:
       return entityIndexer.DestroyEntity(entity);
   }
@@ -120,6 +137,8 @@ void EntityManager::Dispose() {
   skinMeshChunkList.clear();
   spriteMeshToChunkIndex_.clear();
   spriteMeshChunkList.clear();
+  spriteKeys_.clear();
+  freeSpriteChunks_.clear();
 }
 
 const EntityIndexer::EntityItem* EntityManager::FindItem(Entity entity, Archetype archetype) const {

@@ -1,7 +1,9 @@
 #pragma once
 
+#include <map>
 #include <memory>
 #include <unordered_map>
+#include <utility>
 #include <vector>
 
 #include "engine/object/method_shape.h"
@@ -10,8 +12,9 @@
 namespace Entities {
 
 // The entities of the batching world: animators, skinned meshes and sprites. Chunks are made at the
-// first use of their key and stay, also empty. An update with an entity that is gone, or of another
-// kind, changes nothing. Main thread.
+// first use of their key and keep their place in the list. One whose last sprite goes is emptied,
+// and its place serves the next key. An update with an entity that is gone, or of another kind,
+// changes nothing. Main thread.
 class EntityManager {
  public:
   // Entities of one `hash` share the table that the first came with.
@@ -58,9 +61,13 @@ class EntityManager {
 
   // Null unless the entity lives and is of that kind.
   const EntityIndexer::EntityItem* FindItem(Entity entity, Archetype archetype) const;
+  void FreeSpriteChunk(int chunk);
 
   std::unordered_map<int, int> skinMeshToChunkIndex_;
-  std::unordered_map<int, int> spriteMeshToChunkIndex_;
+  using SpriteKey = std::pair<int, scenix::Ref<scenix::Texture>>;
+  std::map<SpriteKey, int> spriteMeshToChunkIndex_;
+  std::vector<SpriteKey> spriteKeys_;  // by chunk
+  std::vector<int> freeSpriteChunks_;
 };
 
 }  // namespace Entities

@@ -125,10 +125,34 @@ TEST_F(StoreTest, ASpriteComponentHasAnEntityWhileItIsEnabled) {
   EXPECT_EQ(chunk.spriteRenderDataArr[0].spritePivot, Vector2(2, 2));
   EXPECT_EQ(chunk.count, 1);
   follower->SetEnabled(false);
-  EXPECT_EQ(chunk.count, 0);
+  EXPECT_EQ(store.spriteMeshChunkList.at(0)->count, 0);
   follower->SetEnabled(true);
   Step();
   EXPECT_EQ(follower->entity, (Entity{0, 3}));
+}
+
+TEST_F(StoreTest, SpritesThatAreGoneLeaveNothingBehind) {
+  Create<Shader>("Custom/SpriteEcsZTestAlway");
+  const Ref<Material> material = Create<Material>();
+  const Ref<Texture> texture = Create<Texture>();
+  const Entity first = store.CreateSpriteEntity(At(0), material, texture, {});
+  for (int i = 1; i < 50; ++i) {
+    const Entity entity = store.CreateSpriteEntity(At(i), material, texture, {});
+    const Ref<Material> own = store.spriteMeshChunkList.at(1)->material;
+    store.DestoryEntity(entity);
+    Step(2);
+    EXPECT_FALSE(own);
+  }
+  EXPECT_EQ(store.spriteMeshChunkList.size(), 2u);
+  EXPECT_EQ(store.spriteMeshChunkList[1]->capacity, 0);
+  EXPECT_TRUE(store.entityIndexer.IsValid(first));
+}
+
+TEST_F(StoreTest, SpritesOfTwoTexturesShareNoChunk) {
+  const auto transform = At(0);
+  const Ref<Material> material = Create<Material>();
+  for (int i = 0; i < 2; ++i) store.CreateSpriteEntity(transform, material, Create<Texture>(), {});
+  EXPECT_EQ(store.spriteMeshChunkList.size(), 2u);
 }
 
 TEST_F(StoreTest, AnimatorsLoopChainAndStop) {

@@ -7,7 +7,6 @@
 #include "world/ecs/components.h"
 #include "world/ecs/sprite_render_data.h"
 #include "world/ecs/systems/system_order.h"
-#include "world/labels/vt_text_atlas_shelf.h"
 
 namespace Scenix::Entities {
 
@@ -78,9 +77,8 @@ void VTFontCleanupSystem::OnDestroy() {
 }
 
 void VTFontCleanupSystem::Release(const std::vector<Entity>& labels) {
-  const auto atlas = Vendar::VTTextAtlasShelf::GetInstance();
   for (const Entity label : scenix::Walk(labels)) {
-    if (atlas) atlas->Release(GetStore().Find<VTFontCleanup>(label)->Key);
+    if (auto* held = GetStore().FindToWrite<VTFontCleanup>(label)) held->Text.Release();
     GetStore().Remove<VTFontCleanup>(label);
   }
 }
