@@ -1,3 +1,4 @@
+#include <chrono>
 #include <cstdint>
 #include <memory>
 #include <optional>
@@ -10,6 +11,7 @@
 #include "core/config/game_config.h"
 #include "engine/base/log_recorder.h"
 #include "engine/device/device.h"
+#include "engine/web/test_server.h"
 
 namespace Druv::Base {
 namespace {
@@ -135,6 +137,15 @@ TEST(UpdateFile, ItsAddressForScriptsComesFromTheConfiguration) {
   }
   AssetBundleManager::DATA_CDN.clear();
   GameConfig::SetCfg(scenix::SharedRef<scenix::ValueMap>());
+}
+
+TEST_F(BundleHosts, ASlowLineGetsItsBundleWhole) {
+  const scenix::TestServer server([](const auto&) {
+    return scenix::TestServer::Answer{.body = "slow", .pause = std::chrono::milliseconds(400)};
+  });
+  const auto request = M::makeWWWPure(server.Url("/"), 1);
+  request->Wait();
+  EXPECT_EQ(request->GetText(), "slow");
 }
 
 }  // namespace

@@ -167,7 +167,7 @@ scenix::SharedRef<scenix::WebRequest> AssetBundleManager::makeWWW(const std::str
 scenix::SharedRef<scenix::WebRequest> AssetBundleManager::makeWWWPure(const std::string& url,
                                                                       int32_t timeout) {
   if (!Quiet::isOn) LogHelpBase::LogMessage("makeWWWPure:" + url);
-  return scenix::WebRequest::Send({.url = url, .timeoutSeconds = timeout});
+  return scenix::WebRequest::Send({.url = url, .silenceSeconds = timeout});
 }
 
 scenix::SharedRef<scenix::BundleDownload> AssetBundleManager::LoadFromCacheOrDownload(

@@ -1,9 +1,9 @@
+#include <chrono>
 #include <cstdlib>
 #include <filesystem>
 #include <fstream>
 #include <string>
-
-#include <sched.h>
+#include <thread>
 
 #include "assets/download/bg_download_mgr.h"
 #include "assets/download/test_catalog.h"
@@ -14,6 +14,7 @@
 #include "engine/base/text.h"
 #include "engine/device/device.h"
 #include "engine/frame/frame_loop.h"
+#include "engine/web/test_server.h"
 
 namespace Druv::Base {
 namespace {
@@ -42,15 +43,19 @@ struct Client {
     std::filesystem::remove_all(folder);
   }
 
-  void Fetch(const std::vector<std::string>& names) {
+  // Steps frames of so many seconds; 0: as fast as it goes.
+  void Fetch(const std::vector<std::string>& names, double frame = 0) {
     size_t finished = 0;
     const BgDownloadMgr::NameHandler count = [&](const std::string&) { ++finished; };
     BgDownloadMgr& manager = *BgDownloadMgr::Instance();
     manager.RegisterDownloadFinishHandler(count);
     for (const std::string& name : names) manager.Request(name);
     while (finished < names.size()) {
-      scenix::FrameLoop::Step(0.001);
-      sched_yield();
+      scenix::FrameLoop::Step(frame > 0 ? frame : 0.001);
+      if (frame > 0)
+        std::this_thread::sleep_for(std::chrono::duration<double>(frame));
+      else
+        std::this_thread::yield();
     }
     manager.UnRegisterDownloadFinishHandler(count);
   }
@@ -89,6 +94,31 @@ Pair FetchManyBundles() {
           }};
 }
 
+// A server that takes 10 ms for each of 300 small bundles, and a game that steps `rate` frames a
+// second.
+Pair FetchAtLowAndHighRate() {
+  constexpr int kCount = 300;
+  auto client = std::make_shared<Client>();
+  auto server = std::make_shared<scenix::TestServer>([](const auto& request) {
+    return scenix::TestServer::Answer{.body = request.target,
+                                      .delay = std::chrono::milliseconds(10)};
+  });
+  client->catalog->address = server->Url("/");
+  std::vector<std::string> names;
+  for (int i = 0; i < kCount; ++i) {
+    names.push_back("small" + std::to_string(i));
+    client->catalog->remote->SetContent(names.back(), "/" + names.back());
+  }
+  const auto fetchAt = [=](int rate) {
+    return [=, seconds = 1.0 / rate] {
+      std::filesystem::remove_all(client->folder / "data/NewCaching");
+      client->catalog->caching = std::make_shared<TestBundleList>();
+      client->Fetch(names, seconds);
+    };
+  };
+  return {fetchAt(30), fetchAt(300)};
+}
+
 // A line of /proc/self/status, in MiB.
 double ReadMemory(std::string_view name) {
   const std::string status = scenix::TryReadText("/proc/self/status").value_or("");
@@ -113,6 +143,8 @@ double MemoryForALargeBundle() {
 
 const Row kMany{"2000 bundles of 256 KiB fetched, checked and stored", "curl, unchecked", 1.2,
                 FetchManyBundles};
+const Row kFrames{"300 small bundles fetched at 30 frames a second", "the same at 300", 1.5,
+                  FetchAtLowAndHighRate};
 const Figure kLarge{"memory above idle for a bundle of 1 GiB", "MiB", 8, MemoryForALargeBundle};
 
 }  // namespace

@@ -1,6 +1,7 @@
 #include "assets/download/bg_download_mgr.h"
 
 #include <algorithm>
+#include <chrono>
 #include <cstdint>
 #include <string_view>
 
@@ -13,7 +14,8 @@
 #include "engine/base/file.h"
 #include "engine/base/limits.h"
 #include "engine/base/log.h"
-#include "engine/frame/dispatcher.h"
+#include "engine/frame/frame_loop.h"
+#include "engine/frame/frame_queue.h"
 #include "engine/frame/time.h"
 #include "engine/object/register.h"
 
@@ -29,6 +31,16 @@ namespace {
 constexpr int kBadFile = -11;
 constexpr int kCancelled = -121;
 constexpr int kFileInUse = -212;
+
+// The ends of downloads, on their way to the main thread.
+scenix::FrameQueue endings;
+constexpr std::chrono::milliseconds kShareOfFrame(5);
+const bool kEndingsArrive = [] {
+  using enum scenix::FrameLoop::Phase;
+  scenix::FrameLoop::AddStep(Input, [] { endings.RunSome(kShareOfFrame); });
+  scenix::FrameLoop::AddStep(Reset, [] { endings.Clear(); });
+  return true;
+}();
 
 std::string ToBundleAddress(const std::string& url) {
   constexpr std::string_view kSafe = "https://";
@@ -248,7 +260,7 @@ void BgDownloadMgr::OnFinished(const scenix::SharedRef<Task>& task) {
   if (!taskList.TryGetValue(task->ID, data)) return;
   const std::string fault = FindFault(*task, *data);
   if (!fault.empty()) {
-    scenix::Dispatcher::Post([self = shared_from_this(), data, fault] {
+    endings.Post([self = shared_from_this(), data, fault] {
       if (self->End(*data, Ending::DeleteFile)) {
         OnDownloadTaskError(data->AbName, data->Url, kBadFile, fault);
       }
@@ -257,7 +269,7 @@ void BgDownloadMgr::OnFinished(const scenix::SharedRef<Task>& task) {
   }
   const auto catalog = BundleCatalog::Get();
   if (data->IsSaveCachingHash && catalog) catalog->SaveCachingHash(data->AbName, data->Crc);
-  scenix::Dispatcher::Post([self = shared_from_this(), data, length = data->DataFs->GetLength()] {
+  endings.Post([self = shared_from_this(), data, length = data->DataFs->GetLength()] {
     if (data->Offset != length && data->Offset != length + 1) {
       Log::Error("BackgroundHttpFinish:id:{0},url:{1},Length:{2},Offset:{3},fsLength:{4}",
                  data->Taskid, data->Url, data->GetLength(), data->GetOffset(), length);
@@ -298,7 +310,7 @@ void BgDownloadMgr::OnError(const scenix::SharedRef<Task>& task, int errorcode,
   // When the server has nothing where the stored part ends, that part is no good.
   const Ending ending =
       task->Status == Task::kRangeNotSatisfiable ? Ending::DeleteFile : Ending::Keep;
-  scenix::Dispatcher::Post([self = shared_from_this(), data, line, errorcode, errordesc, ending] {
+  endings.Post([self = shared_from_this(), data, line, errorcode, errordesc, ending] {
     if (data->isFailureLogged) Log::Warning("{0}", line);
     if (self->End(*data, ending)) {
       OnDownloadTaskError(data->AbName, data->Url, errorcode, errordesc);
@@ -349,6 +361,7 @@ void BgDownloadMgr::Withdraw() {
   taskList.Clear();
   downloadList.Clear();
   taskIDList.Clear();
+  endings.Clear();
   ClearHttpSocketRepeatPool();
   instance.reset();
 }

@@ -359,6 +359,19 @@ TEST_F(BgDownloadMgrTest, FetchesFromARealServerWithAndWithoutTls) {
   }
 }
 
+TEST_F(BgDownloadMgrTest, TheEndsOfManyDownloadsShareAFrame) {
+  const scenix::LogRecorder log;
+  constexpr size_t kCount = 30;
+  for (size_t i = 0; i < kCount; ++i) {
+    const std::string name = std::to_string(i);
+    const auto task = Manager().RequestUrl(server_.Url("/") + name, folder_ / "data" / name)->mTask;
+    i % 2 == 0 ? Manager().OnFinished(task) : Manager().OnError(task, -1, "expected");
+  }
+  size_t frames = 0;
+  for (; events_.size() < kCount; ++frames) scenix::FrameLoop::Step(0);
+  EXPECT_LT(frames, kCount / 2);  // one alone, unless the machine is busy
+}
+
 TEST_F(BgDownloadMgrTest, AScriptsFailingHandlerKeepsNobodyElseFromHearing) {
   scenix::LogRecorder log;
   scenix::LuaEnv lua;

@@ -10,6 +10,7 @@
 #include <vector>
 
 #include "engine/frame/frame_loop.h"
+#include "engine/frame/frame_queue.h"
 #include "engine/object/register.h"
 
 namespace scenix {
@@ -36,7 +37,7 @@ std::chrono::milliseconds TimePerFrame() {
 class Workers {
  public:
   Workers() {
-    FrameLoop::AddStep(FrameLoop::Phase::Input, [this] { FinishSome(); });
+    FrameLoop::AddStep(FrameLoop::Phase::Input, [this] { ready_.RunSome(TimePerFrame()); });
     FrameLoop::AddStep(FrameLoop::Phase::Reset, [this] { Reset(); });
     for (size_t i = 0; i < kWorkers; ++i) {
       threads_.emplace_back([this](const std::stop_token& stop) { Work(stop); });
@@ -69,7 +70,7 @@ class Workers {
       load.read();
       load.read = nullptr;
       lock.lock();
-      if (resets == resets_) ready_.push_back(std::move(load.finish));
+      if (resets == resets_) ready_.Post(std::move(load.finish));
     }
   }
 
@@ -83,29 +84,14 @@ class Workers {
   void Reset() {
     std::lock_guard lock(mutex_);
     waiting_.clear();
-    ready_.clear();
+    ready_.Clear();
     ++resets_;
-  }
-
-  // At least one, then more while there is time.
-  void FinishSome() {
-    const auto end = std::chrono::steady_clock::now() + TimePerFrame();
-    do {
-      std::function<void()> finish;
-      {
-        std::lock_guard lock(mutex_);
-        if (ready_.empty()) return;
-        finish = std::move(ready_.front());
-        ready_.pop_front();
-      }
-      finish();
-    } while (std::chrono::steady_clock::now() < end);
   }
 
   std::mutex mutex_;
   std::condition_variable_any wake_;
   std::deque<Load> waiting_;
-  std::deque<std::function<void()>> ready_;
+  FrameQueue ready_;
   int resets_ = 0;
   int idle_ = 0;
   std::vector<std::jthread> threads_;

@@ -10,8 +10,7 @@ namespace scenix {
 // the order of posting. It belongs to the frame loop and always exists, so that posting works
 // before, during and after a restart. An error that leaves an action is logged.
 //
-// Don't send frequent results this way; 300 of them take 300 frames. Use a queue of your own that a
-// frame callback drains.
+// Don't send frequent results this way; 300 of them take 300 frames. Use a FrameQueue of your own.
 class Dispatcher {
  public:
   static void Post(std::function<void()> action);  // any thread

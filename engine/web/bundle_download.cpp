@@ -36,6 +36,8 @@ SharedRef<BundleDownload> BundleDownload::Send(BundleDownloadOptions options) {
     FrameLoop::AddStep(FrameLoop::Phase::Input, &BundleDownload::AdvanceAll);
     return true;
   }();
+  WebRequestOptions& web = options.web;
+  if (web.timeoutSeconds > 0) web.silenceSeconds = std::exchange(web.timeoutSeconds, 0);
   const SharedRef<BundleDownload> download(new BundleDownload(std::move(options)));
   if (const auto file = BundleCache::Find(download->options_.name, download->options_.hash)) {
     download->creation_ = AssetBundle::LoadFromFileAsync(file->string(), download->options_.crc);

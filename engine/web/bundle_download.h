@@ -11,7 +11,7 @@
 namespace scenix {
 
 struct BundleDownloadOptions {
-  WebRequestOptions web;  // without a sink
+  WebRequestOptions web;  // without a sink; its time-out is for silence, as bundles may be large
   // With both, the bundle comes out of the BundleCache when that holds it, else it is kept there.
   std::string name = {};
   std::string hash = {};

@@ -24,12 +24,14 @@ struct FreeAddress {
   void operator()(CURLU* address) const noexcept { curl_url_cleanup(address); }
   void operator()(char* text) const noexcept { curl_free(text); }
 };
-std::string GetPart(CURLU* address, CURLUPart part) {
+std::string GetPart(CURLU* address, CURLUPart part, unsigned flags = 0) {
   char* text = nullptr;
-  curl_url_get(address, part, &text, 0);
+  curl_url_get(address, part, &text, flags);
   const std::unique_ptr<char, FreeAddress> owned(text);
   return text == nullptr ? "" : text;
 }
+
+constexpr int kMostSilence = 60;  // seconds, for a request without any bound of its own
 
 bool SameName(std::string_view a, std::string_view b) {
   return ToLower(a) == ToLower(b);
@@ -38,7 +40,9 @@ bool SameName(std::string_view a, std::string_view b) {
 }  // namespace
 
 HttpTransfer::HttpTransfer(SharedRef<WebExchange> exchange)
-    : exchange_(std::move(exchange)), handle_(curl_easy_init()) {
+    : exchange_(std::move(exchange)),
+      handle_(curl_easy_init()),
+      start_(std::chrono::steady_clock::now()) {
   if (!handle_) throw Error("can't begin a web request: out of memory");
   CURL* handle = GetHandle();
   const WebRequestOptions& options = exchange_->GetOptions();
@@ -63,20 +67,39 @@ HttpTransfer::HttpTransfer(SharedRef<WebExchange> exchange)
   SetHeaders();
   SetBody();
   Authorities::ApplyToTransfer(handle);
-  Allow(options.waitSeconds);
+  const bool isBounded = options.timeoutSeconds > 0 || options.silenceSeconds > 0;
+  silence_ = std::chrono::seconds(isBounded ? options.silenceSeconds : kMostSilence);
 }
 
-void HttpTransfer::Allow(int seconds) {
-  if (exchange_->GetOptions().timeoutSeconds <= 0) return;
-  deadline_ = std::chrono::steady_clock::now() + std::chrono::seconds(seconds);
+void HttpTransfer::Begin(TimePoint now) {
+  hasBegun_ = true;
+  start_ = lastSign_ = now;
+  exchange_->SetBegun();
+}
+
+void HttpTransfer::NoteSign() {
+  lastSign_ = std::chrono::steady_clock::now();
+}
+
+HttpTransfer::TimePoint HttpTransfer::GetDeadline() const {
+  const WebRequestOptions& options = exchange_->GetOptions();
+  if (!hasBegun_) return start_ + std::chrono::seconds(options.waitSeconds);
+  TimePoint deadline = TimePoint::max();
+  if (options.timeoutSeconds > 0) deadline = start_ + std::chrono::seconds(options.timeoutSeconds);
+  // While the caller has no room, it isn't the server who keeps silent.
+  if (silence_.count() > 0 && !paused_) deadline = std::min(deadline, lastSign_ + silence_);
+  return deadline;
 }
 
 void HttpTransfer::EndAsLate() {
   const WebRequestOptions& options = exchange_->GetOptions();
-  exchange_->End(WebResult::ConnectionError,
-                 hasConnection_
-                     ? fmt::format("no whole answer within {} s", options.timeoutSeconds)
-                     : fmt::format("no free connection within {} s", options.waitSeconds));
+  std::string reason = fmt::format("no whole answer within {} s", options.timeoutSeconds);
+  if (!hasBegun_) {
+    reason = fmt::format("no free connection within {} s", options.waitSeconds);
+  } else if (GetDeadline() == lastSign_ + silence_) {
+    reason = fmt::format("the server kept silent for {} s", silence_.count());
+  }
+  exchange_->End(WebResult::ConnectionError, reason);
 }
 
 void HttpTransfer::SetAddress() {
@@ -89,6 +112,8 @@ void HttpTransfer::SetAddress() {
   }
   const std::string host = GetPart(address.get(), CURLUPART_HOST);
   std::string connectTo = options.connectTo;
+  server_ = (connectTo.empty() ? ToLower(host) : connectTo) + ':' +
+            GetPart(address.get(), CURLUPART_PORT, CURLU_DEFAULT_PORT);
   if (!connectTo.empty()) {
     // An empty port stands for any: the address keeps the URL's.
     if (connectTo.find(':') != std::string::npos && !connectTo.starts_with('[')) {
@@ -137,6 +162,7 @@ void HttpTransfer::SetBody() {
 }
 
 size_t HttpTransfer::OnHeader(char* data, size_t size, size_t count, HttpTransfer* self) {
+  self->NoteSign();
   self->OnHeaderLine(Trim({data, size * count}));
   return size * count;
 }
@@ -183,11 +209,9 @@ size_t HttpTransfer::OnBody(char* data, size_t size, size_t count, HttpTransfer*
   return size * count;
 }
 
-// Called from the look-up of the host on, but not while the transfer waits for its turn.
-int HttpTransfer::OnProgress(HttpTransfer* self, curl_off_t, curl_off_t, curl_off_t size,
+int HttpTransfer::OnProgress(HttpTransfer* self, curl_off_t, curl_off_t received, curl_off_t size,
                              curl_off_t sent) {
-  if (!std::exchange(self->hasConnection_, true))
-    self->Allow(self->exchange_->GetOptions().timeoutSeconds);
+  if (std::exchange(self->moved_, received + sent) != received + sent) self->NoteSign();
   if (size > 0) {
     self->exchange_->SetUploadProgress(static_cast<float>(sent) / static_cast<float>(size));
   }
@@ -196,6 +220,8 @@ int HttpTransfer::OnProgress(HttpTransfer* self, curl_off_t, curl_off_t, curl_of
 
 void HttpTransfer::Resume() {
   if (!paused_ || !exchange_->HasRoom()) return;
+  paused_ = false;
+  NoteSign();
   curl_easy_pause(GetHandle(), CURLPAUSE_CONT);
 }
 

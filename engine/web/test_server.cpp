@@ -180,7 +180,12 @@ bool SendAnswer(Connection& connection, const TestServer::Request& request,
   if (request.method == "HEAD") body = {};
   body = body.substr(
       0, std::min(answer.cutAfter.value_or(SIZE_MAX), answer.holdAfter.value_or(SIZE_MAX)));
-  if (!connection.Write(head) || !connection.Write(body) || answer.cutAfter) return false;
+  if (!connection.Write(head)) return false;
+  for (; answer.pause.count() > 0 && !body.empty(); body.remove_prefix(1)) {
+    if (!connection.Write(body.substr(0, 1))) return false;
+    std::this_thread::sleep_for(answer.pause);
+  }
+  if (!connection.Write(body) || answer.cutAfter) return false;
   if (answer.holdAfter) {
     connection.HoldUntilClosed();
     return false;

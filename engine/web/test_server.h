@@ -46,6 +46,7 @@ class TestServer {
     std::optional<int64_t> announced = {};
     bool chunked = false;
     std::chrono::milliseconds delay{0};    // before the answer
+    std::chrono::milliseconds pause{0};    // after each byte of the body
     std::optional<size_t> cutAfter = {};   // closes the connection after so many bytes of the body
     std::optional<size_t> holdAfter = {};  // sends no more after them, but keeps the connection
     std::optional<std::string> raw = {};   // sends just this, then closes the connection

@@ -50,6 +50,11 @@ WebResult WebExchange::GetResult() const {
   return result_;
 }
 
+bool WebExchange::HasBegun() const {
+  std::lock_guard lock(mutex_);
+  return Has(Until::Begun);
+}
+
 bool WebExchange::HasHead() const {
   std::lock_guard lock(mutex_);
   return hasHead_;
@@ -111,13 +116,30 @@ bool WebExchange::TakePieces(Bytes& pieces) {
   return pieces.size() >= kMostWaitingPieces;
 }
 
+bool WebExchange::Has(Until what) const {
+  if (result_ != WebResult::Running) return true;
+  switch (what) {
+    case Until::Begun:
+      return hasBegun_;
+    case Until::Sent:
+      return hasHead_ || uploadProgress_ >= 1;
+    case Until::Head:
+      return hasHead_;
+    case Until::Pieces:
+      return !pieces_.empty();
+  }
+  return true;
+}
+
 bool WebExchange::Wait(Until what, std::chrono::milliseconds patience, std::stop_token stop) {
   std::unique_lock lock(mutex_);
-  return changed_.wait_for(lock, stop, patience, [&] {
-    return result_ != WebResult::Running || (what != Until::Pieces && hasHead_) ||
-           (what == Until::Sent && uploadProgress_ >= 1) ||
-           (what == Until::Pieces && !pieces_.empty());
-  });
+  return changed_.wait_for(lock, stop, patience, [&] { return Has(what); });
+}
+
+void WebExchange::SetBegun() {
+  std::lock_guard lock(mutex_);
+  hasBegun_ = true;
+  changed_.notify_all();
 }
 
 void WebExchange::SetHead(int64_t status, WebHeaders headers, int64_t announced) {

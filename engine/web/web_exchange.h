@@ -31,6 +31,7 @@ class WebExchange {
   // Of the caller.
   void LimitBody(int64_t most);
   WebResult GetResult() const;
+  bool HasBegun() const;  // it has a connection of its own, or is over
   bool HasHead() const;
   int64_t GetStatus() const;
   const WebHeaders& GetHeaders() const;
@@ -44,13 +45,14 @@ class WebExchange {
   // Puts all that has arrived since the last call into `pieces`. True when the web thread may have
   // stopped for lack of room and has to be woken.
   bool TakePieces(Bytes& pieces);
-  // Blocks until there is a head, or pieces, or the request's body has left; in any case no longer
-  // than to the end. False when `patience` passed or `stop` was requested before.
-  enum class Until { Sent, Head, Pieces };
-  bool Wait(Until what, std::chrono::milliseconds patience = std::chrono::hours(24),
-            std::stop_token stop = {});
+  // Blocks until it has begun, its body has left, or there is a head, or pieces; in any case no
+  // longer than to the end. False when `patience` passed or `stop` was requested before.
+  enum class Until { Begun, Sent, Head, Pieces };
+  static constexpr std::chrono::hours kForever{24 * 365};
+  bool Wait(Until what, std::chrono::milliseconds patience = kForever, std::stop_token stop = {});
 
   // Of the web thread.
+  void SetBegun();
   void SetHead(int64_t status, WebHeaders headers, int64_t announced);
   bool HasRoom() const;  // false: the caller has to take pieces first
   void AddBody(std::span<const uint8_t> content);
@@ -62,6 +64,7 @@ class WebExchange {
  private:
   bool IsPieces() const noexcept;
   bool EndIfOverLimit();
+  bool Has(Until what) const;
 
   const WebRequestOptions options_;
   const Delivery delivery_;
@@ -70,6 +73,7 @@ class WebExchange {
   std::condition_variable_any changed_;
   WebResult result_ = WebResult::Running;
   std::string error_;
+  bool hasBegun_ = false;
   bool hasHead_ = false;
   int64_t status_ = 0;
   WebHeaders headers_;

@@ -138,6 +138,10 @@ bool WebRequest::IsDone() const {
   return GetResult() != WebResult::Running;
 }
 
+bool WebRequest::HasBegun() const {
+  return exchange_->HasBegun();
+}
+
 WebResult WebRequest::GetResult() const {
   if (refused_) return WebResult::DataError;
   const WebResult result = exchange_->GetResult();

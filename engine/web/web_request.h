@@ -27,10 +27,13 @@ struct WebRequestOptions {
   std::string connectTo = {};
   WebHeaders headers = {};
   Bytes body = {};
-  // For the whole request, from when one of the host's few connections is its own; 0: none.
-  int timeoutSeconds = 0;
-  int waitSeconds = 300;  // how long one that has a time-out waits for that
-  bool http10 = false;    // speaks HTTP/1.0: the server then sends the body in one piece
+  // These two begin when one of the host's few connections is its own. One that has neither ends
+  // after a minute of silence.
+  int timeoutSeconds = 0;  // for the whole request; 0: none
+  int silenceSeconds = 0;  // while nothing moves, for what may be long on a slow line; 0: none
+  int waitSeconds = 300;   // how long it waits for that connection
+  bool isUrgent = false;   // somebody stands still for it: it goes first, also over one more
+  bool http10 = false;     // speaks HTTP/1.0: the server then sends the body in one piece
   // When set, gets the body of a good answer on the main thread, instead of GetBody: each frame
   // what has arrived, at most about 1 MiB. False aborts. Status and headers can be read by then.
   std::function<bool(const uint8_t* data, size_t size)> sink = {};
@@ -54,8 +57,8 @@ enum class WebResult {
 
 // One exchange, run in the background by the engine and polled from the main thread. Never fails
 // to start: whatever is wrong with the options is the request's result. Certificates are always
-// checked (authorities.h). At most five connections to a host are open at once; further requests
-// wait for one.
+// checked (authorities.h). At most five requests to a host work at once, further ones wait; those
+// that the host keeps waiting soon don't count (host_queue.h).
 class WebRequest final : public AsyncOperation {
  public:
   static SharedRef<WebRequest> Send(WebRequestOptions options);
@@ -70,6 +73,7 @@ class WebRequest final : public AsyncOperation {
   void Wait();
 
   bool IsDone() const override;
+  bool HasBegun() const;  // false while it waits for a connection
   WebResult GetResult() const;
   const std::string& GetUrl() const noexcept;  // as it was asked for
   float GetProgress() const;        // 0 to 1; exactly 1 after a good end, also without a body

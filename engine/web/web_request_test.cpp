@@ -14,6 +14,7 @@
 #include "engine/frame/frame_loop.h"
 #include "engine/web/authorities.h"
 #include "engine/web/test_server.h"
+#include "engine/web/test_silent_server.h"
 #include "engine/web/web_form.h"
 
 namespace scenix {
@@ -256,6 +257,7 @@ TEST(WebRequest, CertificateIsCheckedForTheNameThatCounts) {
 }
 
 TEST(WebRequest, FiveConnectionsToAHostAtMost) {
+  const SilentServer noHurry(0);
   TestServer server([](const Request&) { return Answer{.delay = std::chrono::milliseconds(5)}; });
   std::vector<SharedRef<WebRequest>> requests;
   for (int i = 0; i < 30; ++i) requests.push_back(WebRequest::Send({.url = server.Url("/")}));
@@ -264,25 +266,41 @@ TEST(WebRequest, FiveConnectionsToAHostAtMost) {
   EXPECT_EQ(server.GetMostConnections(), 5);
 }
 
-TEST(WebRequest, TheWaitForAConnectionHasABoundOfItsOwn) {
-  TestServer server([](const Request&) { return Answer{.body = "all", .holdAfter = 1}; });
-  std::vector<SharedRef<WebRequest>> holding;
-  for (int i = 0; i < 5; ++i) holding.push_back(WebRequest::Send({.url = server.Url("/")}));
-  const auto late = Finish({.url = server.Url("/"), .timeoutSeconds = 60, .waitSeconds = 1});
-  EXPECT_EQ(late->GetResult(), WebResult::ConnectionError);
-  EXPECT_THAT(*late->GetError(), HasSubstr("no free connection within 1 s"));
+TEST(WebRequest, WhatIsNeverAnsweredKeepsNobodyElseFromAnAnswer) {
+  SilentServer server(5, std::chrono::milliseconds(50));
+  const auto next = server.Ask({.url = "/good", .timeoutSeconds = 5, .waitSeconds = 5});
+  next->Wait();
+  EXPECT_EQ(next->GetText(), "good");
 }
 
-TEST(WebRequest, TimeOutBeginsWithTheConnection) {
-  TestServer server([](const Request&) { return Answer{.body = "all", .holdAfter = 1}; });
-  std::vector<SharedRef<WebRequest>> holding;
-  for (int i = 0; i < 5; ++i) holding.push_back(WebRequest::Send({.url = server.Url("/")}));
-  const auto patient = WebRequest::Send({.url = server.Url("/"), .timeoutSeconds = 1});
-  Finish({.url = server.Url("/"), .timeoutSeconds = 1, .waitSeconds = 2});  // lets time pass
+TEST(WebRequest, SilentConnectionsHaveABoundToo) {
+  SilentServer server(20, std::chrono::milliseconds(0));
+  const auto late = server.Ask({.url = "/good", .waitSeconds = 1});
+  late->Wait();
+  EXPECT_THAT(late->GetError().value_or(""), HasSubstr("no free connection within 1 s"));
+  EXPECT_EQ(server.GetMostConnections(), 20);
+}
+
+TEST(WebRequest, ItsTimeBeginsWithTheConnection) {
+  SilentServer server(5);
+  const auto patient = server.Ask({.url = "/", .timeoutSeconds = 1});
+  server.Ask({.url = "/", .waitSeconds = 2})->Wait();  // lets time pass
+  EXPECT_FALSE(patient->HasBegun());
   EXPECT_EQ(patient->GetResult(), WebResult::Running);
-  holding.pop_back();
+  server.DropFirst();
   patient->Wait();
   EXPECT_THAT(*patient->GetError(), HasSubstr("no whole answer within 1 s"));
+}
+
+TEST(WebRequest, ASlowAnswerIsNotSilence) {
+  const TestServer server([](const Request& request) {
+    if (request.target == "/stalled") return Answer{.body = "slow", .holdAfter = 1};
+    return Answer{.body = "slow", .pause = std::chrono::milliseconds(400)};
+  });
+  const auto stalled = WebRequest::Send({.url = server.Url("/stalled"), .silenceSeconds = 1});
+  EXPECT_EQ(Finish({.url = server.Url("/"), .silenceSeconds = 1})->GetText(), "slow");
+  stalled->Wait();
+  EXPECT_THAT(*stalled->GetError(), HasSubstr("kept silent for 1 s"));
 }
 
 TEST(WebRequest, EndsWhenAbortedOrDropped) {

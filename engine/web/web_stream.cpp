@@ -22,6 +22,7 @@ WebStream::WebStream(WebRequestOptions options, std::chrono::milliseconds patien
       patience_(patience),
       stop_(std::move(stop)) {
   WebThread::Get().Start(exchange_);
+  exchange_->Wait(WebExchange::Until::Begun, WebExchange::kForever, stop_);
   WaitFor(WebExchange::Until::Head);
   if (!exchange_->HasHead()) Fail(*exchange_->GetError());
 }
@@ -79,7 +80,8 @@ size_t WebStream::Read(std::span<uint8_t> buffer) {
 }
 
 void SendAndForget(WebRequestOptions options) {
-  options.waitSeconds = options.timeoutSeconds;  // the caller's thread waits too
+  options.waitSeconds = options.timeoutSeconds;
+  options.isUrgent = true;
   const auto exchange =
       std::make_shared<WebExchange>(std::move(options), WebExchange::Delivery::Whole);
   WebThread::Get().Start(exchange);

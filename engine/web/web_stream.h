@@ -25,8 +25,9 @@ class WebSilence : public Error {
 // any other here.
 class WebStream {
  public:
-  // Returns when the answer's head is there. `patience` is the longest wait for it and later for
-  // each further piece of the body; `stop` ends every wait. Throws Error when no answer comes.
+  // Returns when the answer's head is there. `patience` is the longest wait for it, once the
+  // request has its connection, and later for each further piece of the body; `stop` ends every
+  // wait. Throws Error when no answer comes.
   explicit WebStream(WebRequestOptions options, std::chrono::milliseconds patience,
                      std::stop_token stop = {});
   WebStream(const WebStream&) = delete;

@@ -9,18 +9,11 @@
 #include <utility>
 #include <vector>
 
-#include <fmt/core.h>
 #include <signal.h>
 
 #include "engine/base/error.h"
 
 namespace scenix {
-
-namespace {
-
-constexpr long kConnectionsPerHost = 5;
-
-}  // namespace
 
 WebThread& WebThread::Get() {
   static WebThread thread;
@@ -30,7 +23,6 @@ WebThread& WebThread::Get() {
 WebThread::WebThread() {
   curl_global_init(CURL_GLOBAL_DEFAULT);
   multi_ = curl_multi_init();
-  curl_multi_setopt(multi_, CURLMOPT_MAX_HOST_CONNECTIONS, kConnectionsPerHost);
   thread_ = std::jthread([this](std::stop_token stop) { Run(stop); });
 }
 
@@ -38,13 +30,10 @@ WebThread::~WebThread() {
   thread_.request_stop();
   Wake();
   thread_.join();
-  const auto end = [](WebExchange& exchange) {
-    exchange.End(WebResult::ConnectionError, "the client ends");
-  };
-  for (const auto& exchange : started_) end(*exchange);
-  for (FileTransfer& transfer : files_) end(transfer.GetExchange());
-  for (HttpTransfer& transfer : https_) end(transfer.GetExchange());
-  DropEnded();
+  constexpr char kReason[] = "the client ends";
+  for (const auto& exchange : started_) exchange->End(WebResult::ConnectionError, kReason);
+  for (FileTransfer& file : files_) file.GetExchange().End(WebResult::ConnectionError, kReason);
+  for (auto& [server, queue] : hosts_) queue.End(kReason);
   curl_multi_cleanup(multi_);
 }
 
@@ -76,12 +65,11 @@ void WebThread::Run(std::stop_token stop) {
     for (auto& exchange : started) Begin(std::move(exchange));
     bool reading = false;
     for (FileTransfer& file : files_) reading |= file.Step();
-    for (HttpTransfer& transfer : https_) transfer.Resume();
+    for (auto& [server, queue] : hosts_) queue.Resume();
     int running = 0;
     curl_multi_perform(multi_, &running);
     EndFinished();
-    EndLate();
-    DropEnded();
+    Advance();
     if (!reading) Wait();
   }
 }
@@ -90,10 +78,12 @@ void WebThread::Begin(SharedRef<WebExchange> exchange) {
   try {
     if (FileTransfer::Takes(exchange->GetOptions().url)) {
       files_.emplace_back(exchange);
+      exchange->SetBegun();
       return;
     }
-    https_.emplace_back(exchange);
-    curl_multi_add_handle(multi_, https_.back().GetHandle());
+    HostQueue::Transfers made;
+    const std::string& server = made.emplace_back(exchange).GetServer();
+    hosts_.try_emplace(server, multi_).first->second.Add(made);
   } catch (const Error& error) {
     exchange->End(WebResult::ConnectionError, error.what());
   }
@@ -109,35 +99,23 @@ void WebThread::EndFinished() {
   }
 }
 
-// Not left to libcurl: it sets no bound to the wait for a connection.
-void WebThread::EndLate() {
+void WebThread::Advance() {
+  std::erase_if(files_, [](FileTransfer& file) {
+    return file.GetExchange().GetResult() != WebResult::Running;
+  });
   const auto now = std::chrono::steady_clock::now();
-  for (HttpTransfer& transfer : https_) {
-    if (now >= transfer.GetDeadline()) transfer.EndAsLate();
-  }
+  for (auto& [server, queue] : hosts_) queue.Advance(now);
+  std::erase_if(hosts_, [](const auto& host) { return host.second.IsEmpty(); });
 }
 
-// Until something arrives, somebody wakes the thread or the next request is late.
+// Until something arrives, somebody wakes the thread or a request is late.
 void WebThread::Wait() {
-  using std::chrono::steady_clock;
-  auto until = steady_clock::now() + std::chrono::minutes(1);
-  for (HttpTransfer& transfer : https_) until = std::min(until, transfer.GetDeadline());
-  const auto left = std::chrono::ceil<std::chrono::milliseconds>(until - steady_clock::now());
+  const auto now = std::chrono::steady_clock::now();
+  auto until = now + std::chrono::minutes(1);
+  for (const auto& [server, queue] : hosts_) until = std::min(until, queue.GetNextChange(now));
+  const auto left = std::chrono::ceil<std::chrono::milliseconds>(until - now);
   const auto milliseconds = static_cast<int>(std::max<int64_t>(left.count(), 0));
   curl_multi_poll(multi_, nullptr, 0, milliseconds, nullptr);
-}
-
-// Those that reached their end, and those that their callers gave up.
-void WebThread::DropEnded() {
-  const auto isOver = [](auto& transfer) {
-    return transfer.GetExchange().GetResult() != WebResult::Running;
-  };
-  std::erase_if(files_, isOver);
-  std::erase_if(https_, [&](HttpTransfer& transfer) {
-    if (!isOver(transfer)) return false;
-    curl_multi_remove_handle(multi_, transfer.GetHandle());
-    return true;
-  });
 }
 
 }  // namespace scenix

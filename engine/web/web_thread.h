@@ -1,14 +1,16 @@
 #pragma once
 
 #include <list>
+#include <map>
 #include <memory>
 #include <mutex>
 #include <stop_token>
+#include <string>
 #include <thread>
 #include <vector>
 
 #include "engine/web/file_transfer.h"
-#include "engine/web/http_transfer.h"
+#include "engine/web/host_queue.h"
 
 namespace scenix {
 
@@ -28,12 +30,11 @@ class WebThread {
   void Run(std::stop_token stop);
   void Begin(SharedRef<WebExchange> exchange);
   void EndFinished();
-  void EndLate();
-  void DropEnded();
+  void Advance();
   void Wait();
 
   CURLM* multi_;
-  std::list<HttpTransfer> https_;
+  std::map<std::string, HostQueue> hosts_;
   std::list<FileTransfer> files_;
 
   std::mutex mutex_;  // guards the exchanges that haven't begun

@@ -5,6 +5,7 @@
 #include "assets/bundles/event_recorder.h"
 #include "engine/frame/frame_loop.h"
 #include "engine/scene/scene_object.h"
+#include "engine/web/test_silent_server.h"
 #include "net/http/callback_response.h"
 #include "net/test_network.h"
 
@@ -158,6 +159,15 @@ TEST_F(HttpFacade, AStalledBodyTimesOut) {
 
   Begin(EMHTTP_METHOD_HTTPWEB, server.Url("/"), 1);
   EXPECT_THAT(Notes(), StartsWith("0|ReceivedData EndRead fail:"));
+}
+
+TEST_F(HttpFacade, TheWaitForAConnectionIsNoSilenceOfTheServer) {
+  scenix::SilentServer server(5);
+  Begin(EHHTTP_METHOD_SCENIXWEB, server.Url("/good"));
+  Begin(EHHTTP_METHOD_SCENIXWEB_TIMEOUT, server.Url("/good"));
+  for (int i = 0; i < 3; ++i) scenix::FrameLoop::Step(31);
+  server.Speak();
+  EXPECT_EQ(Notes(2), "ok good; ok good");
 }
 
 TEST_F(HttpFacade, TextFollowsTheCharacterSet) {

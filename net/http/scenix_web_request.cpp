@@ -91,6 +91,7 @@ scenix::Routine StreamingRequest::OnExcute() {
     AnnounceLength();
     if (!m_pWebRequest) co_return;  // released
     if (m_pWebRequest->IsDone()) co_return Finish();
+    if (!m_pWebRequest->HasBegun()) m_nTimer = Ticks();  // the server can't know of it yet
     if (Ticks() - m_nTimer > m_nTimeoutMiliSec) co_return TimeOut();
   }
 }

@@ -1,6 +1,7 @@
 #include "engine/device/preferences.h"
 #include "engine/frame/dispatcher.h"
 #include "engine/frame/frame_loop.h"
+#include "engine/web/test_silent_server.h"
 #include "net/requests/http_utils.h"
 #include "net/requests/http_utils_with_dns.h"
 #include "net/test_network.h"
@@ -130,6 +131,13 @@ TEST_F(Requests, TheOlderUploadTellsOnlyThatItsDataHasLeft) {
   Run("utils:ReqPostBytes(url, 'data', note)");
   EXPECT_EQ(Notes(0), "true; false");
   EXPECT_THAT(Log(), HasSubstr("Error: ReqPostBytes error:http://"));
+}
+
+TEST_F(Requests, TheOlderUploadWaitsForNobodyElsesAnswer) {
+  const scenix::SilentServer server(5);
+  Set("url", server.Url("/"));
+  Run("utils:ReqPostBytes(url, 'data', note)");
+  EXPECT_EQ(Notes(0), "true");
 }
 
 TEST_F(Requests, PicturesAreKeptUntilTheyAreReleased) {
