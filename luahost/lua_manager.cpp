@@ -31,6 +31,7 @@
 namespace Druv::Script {
 
 using Base::Analytics;
+using Base::AssetBundleManager;
 using Base::AssetLoader;
 using scenix::Log;
 using scenix::Preferences;
