@@ -1,6 +1,8 @@
 #include "engine/draw/drawing.h"
 
+#include <algorithm>
 #include <glm/ext/matrix_clip_space.hpp>
+#include <ranges>
 #include <utility>
 
 #include <fmt/core.h>
@@ -30,11 +32,17 @@ Frame current;
 Frame previous;  // the screen shows it until the current one is drawn
 std::vector<std::vector<Draw>> spare_lists;
 
+// Each pass mostly gets back its own list. Room that a small one has from a large one is given up,
+// or in time all lists would have that of the largest.
+void Recycle(std::vector<Draw>& list) {
+  constexpr size_t kSmall = 64;
+  if (list.capacity() > std::max(kSmall, 4 * list.size())) return;
+  list.clear();
+  spare_lists.push_back(std::move(list));
+}
+
 void Empty(Frame& frame) {
-  for (Pass& pass : frame.passes) {
-    pass.draws.clear();
-    spare_lists.push_back(std::move(pass.draws));
-  }
+  for (Pass& pass : std::views::reverse(frame.passes)) Recycle(pass.draws);
   frame.submitted.clear();
   frame.overlay.clear();
   frame.matrices.clear();

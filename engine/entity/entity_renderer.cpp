@@ -25,14 +25,18 @@ void EntityRenderer::Collect(const EntityStore& store, const Camera& camera,
                              std::vector<Draw>& draws) {
   const View view{camera, camera.GetFrustum(), camera.GetTransform()->GetPosition()};
   const Archetype drawn = DrawnArchetype();
+  bool hasNone = true;
   store.ForEachChunk<>([&](const EntityChunk& chunk) {
+    if ((chunk.GetArchetype() & drawn) != drawn) return;
+    hasNone = false;
     const EntityChunk::Drawing& drawing = chunk.drawing;
-    if ((chunk.GetArchetype() & drawn) == drawn && drawing.isPrepared && !drawing.isHidden &&
+    if (drawing.isPrepared && !drawing.isHidden &&
         drawing.simpleLod.value_or(simpleLod) == simpleLod &&
         view.frustum.Intersects(drawing.worldBounds)) {
       CollectChunk(chunk, view, draws);
     }
   });
+  if (hasNone) blocks_.clear();  // what a map took goes with it
 }
 
 void EntityRenderer::CollectChunk(const EntityChunk& chunk, const View& view,
@@ -72,15 +76,20 @@ void EntityRenderer::CollectChunk(const EntityChunk& chunk, const View& view,
   }
 }
 
+// Those that were handed out last are in use, so most often the next one is free. Some are kept for
+// longer, by the last picture of a camera that has ended.
 SharedRef<PropertyBlock> EntityRenderer::TakeBlock() {
-  if (nextBlock_ == blocks_.size()) nextBlock_ = 0;
-  if (blocks_.empty() || blocks_[nextBlock_].use_count() > 1) {
-    // The oldest is in use, and so are all: as many again go in before it.
-    const size_t added = std::max<size_t>(blocks_.size(), 16);
-    const auto first = blocks_.insert(blocks_.begin() + nextBlock_, added, nullptr);
-    std::generate_n(first, added, [] { return std::make_shared<PropertyBlock>(); });
+  for (size_t passed = 0; passed < blocks_.size(); ++passed) {
+    if (nextBlock_ == blocks_.size()) nextBlock_ = 0;
+    const SharedRef<PropertyBlock>& block = blocks_[nextBlock_++];
+    if (block.use_count() > 1) continue;
+    block->Clear();
+    return block;
   }
-  blocks_[nextBlock_]->Clear();
+  // All are in use: as many again go in before the next one.
+  const size_t added = std::max<size_t>(blocks_.size(), 16);
+  const auto first = blocks_.insert(blocks_.begin() + nextBlock_, added, nullptr);
+  std::generate_n(first, added, [] { return std::make_shared<PropertyBlock>(); });
   return blocks_[nextBlock_++];
 }
 
