@@ -13,6 +13,10 @@ namespace scenix {
 namespace {
 
 SharedRef<EntityWorld> defaultWorld;
+// Its systems ask for it while they end, so at the process's end it goes as at any other time.
+const struct DisposalAtExit {
+  ~DisposalAtExit() { EntityWorld::DisposeDefault(); }
+} disposalAtExit;
 
 std::vector<const Class*> AutomaticSystems() {
   std::vector<const Class*> types;
