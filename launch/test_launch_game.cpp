@@ -3,6 +3,8 @@
 #include <chrono>
 #include <thread>
 
+#include "assets/bundles/asset_bundle_manager.h"
+#include "assets/bundles/track_events.h"
 #include "assets/download/bg_download_file_mgr.h"
 #include "assets/selection/split_server_res_ver_mgr.h"
 #include "core/config/config.h"
@@ -112,6 +114,7 @@ void LaunchGame::Close() {
 void ForgetTheProcess() {
   using Updater = global::AssetsUpdator;
   using Manager = Druv::Base::AssetBundleManager;
+  using Druv::Base::Analytics;
   LuaEnvironment::Reset();
   Druv::Base::MessageManager::Clear();
   Druv::Script::MainLoop::OnApplicationPauseHandler.Clear();
@@ -126,9 +129,9 @@ void ForgetTheProcess() {
   Druv::Base::SplitServerResVerMgr::Dispose();
   Druv::Script::ServerInfo::Instance()->Clear();
   // The manager does this at its end, but the run may not have come so far as to make one.
-  Manager::trackEvent.Remove(&Updater::TrackEventHandler);
+  Analytics::trackEvent.Remove(&Updater::TrackEventHandler);
   Manager::ForgetLists();
-  Manager::ForgetUserUniformProperties();
+  Analytics::ForgetUserUniformProperties();
   Druv::Base::BgDownloadFileMgr::DisposeBgDownloadFile();
   Manager::serverUpdateJson.reset();
   Manager::s_IsReviewing = false;

@@ -2,6 +2,7 @@
 
 #include <exception>
 
+#include "assets/bundles/track_events.h"
 #include "assets/download/fs_mgr.h"
 #include "core/logging/string_ex.h"
 #include "engine/base/log.h"
@@ -44,7 +45,7 @@ void AssetBundleManager::OnDestroy() {
   ForgetLists();  // first: a thread that saves a list must not take an emptied one for the current
   for (const List& list : used) ClearHashCheckData(list);
   perStart.Reset();
-  ForgetUserUniformProperties();
+  Analytics::ForgetUserUniformProperties();
 }
 
 // What was downloaded last is known at the next start.
@@ -265,25 +266,11 @@ const auto kStartUp =
         .Field<&M::m_AssetBundleManifest>("AssetBundleManifestObject")
         .Field<&M::loadTimeThreshold>();
 
-const auto kEvents =
-    scenix::Extend<M>()
-        .Method<scenix::Overload<void(const std::string&,
-                                      const scenix::SharedRef<scenix::ValueMap>&, int32_t)>(
-            &M::TrackEvent)>(scenix::SharedRef<scenix::ValueMap>(), int32_t{1})
-        .Method<&M::ToJson>(int32_t{1})
-        .MethodNamed<&M::ToObj<scenix::Value>>("ToObj")
-        .Method<&M::SetUserUniformProperty>()
-        .Method<&M::AddEventLogEgnoreFilter>()
-        .Method<&M::GetTimeStamp>()
-        .Method<&M::GetFirstTimeStamp>()
-        .Method<&M::GetUserRandomClassify>()
-        .AnyThread({"TrackEvent", "ToJson", "SetUserUniformProperty", "AddEventLogEgnoreFilter",
-                    "GetTimeStamp", "GetFirstTimeStamp", "GetUserRandomClassify"})
-        .Field<&M::trackEvent>()
-        .Field<&M::OnDestroyAction>()
-        .Field<&M::OnTryLoad>()
-        .Field<&M::CheckCallback>()
-        .Field<&M::on_event>();
+const auto kEvents = scenix::Extend<M>()
+                         .Field<&M::OnDestroyAction>()
+                         .Field<&M::OnTryLoad>()
+                         .Field<&M::CheckCallback>()
+                         .Field<&M::on_event>();
 
 const auto kThresholds =
     scenix::Extend<M>()
@@ -309,10 +296,6 @@ const auto kThresholds =
 
 const bool M::kSteps = scenix::Extend<M>()
                            .Field<&M::m_Dependencies>("Dependencies")
-                           .Field<&M::userUniformProperties>()
-                           .Locked<&M::eventLock>()
-                           .Field<&M::eventLogIgnoreFilter>()
-                           .Locked<&M::eventLock>()
                            .Step<&M::_Update>()
                            .Step<&M::CheckBundleToLoad>()
                            .Step<&M::BundleToLoadingRemove>()
@@ -321,5 +304,25 @@ const bool M::kSteps = scenix::Extend<M>()
                            .Step<&M::CheckRemoveBundle>()
                            .Step<&M::CheckFakeBundle>()
                            .Step<&M::CheckFakeBundleBatch>();
+
+const bool Analytics::kMembers =
+    scenix::Extend<M>()
+        .Method<scenix::Overload<void(const std::string&,
+                                      const scenix::SharedRef<scenix::ValueMap>&, int32_t)>(
+            &Analytics::TrackEvent)>(scenix::SharedRef<scenix::ValueMap>(), int32_t{1})
+        .Method<&Analytics::ToJson>(int32_t{1})
+        .MethodNamed<&Analytics::ToObj<scenix::Value>>("ToObj")
+        .Method<&Analytics::SetUserUniformProperty>()
+        .Method<&Analytics::AddEventLogEgnoreFilter>()
+        .Method<&Analytics::GetTimeStamp>()
+        .Method<&Analytics::GetFirstTimeStamp>()
+        .Method<&Analytics::GetUserRandomClassify>()
+        .AnyThread({"TrackEvent", "ToJson", "SetUserUniformProperty", "AddEventLogEgnoreFilter",
+                    "GetTimeStamp", "GetFirstTimeStamp", "GetUserRandomClassify"})
+        .Field<&Analytics::trackEvent>()
+        .Field<&Analytics::userUniformProperties>()
+        .Locked<&Analytics::eventLock>()
+        .Field<&Analytics::eventLogIgnoreFilter>()
+        .Locked<&Analytics::eventLock>();
 
 }  // namespace Druv::Base

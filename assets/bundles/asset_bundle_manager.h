@@ -5,7 +5,6 @@
 #include <deque>
 #include <list>
 #include <memory>
-#include <mutex>
 #include <optional>
 #include <string>
 #include <string_view>
@@ -18,7 +17,6 @@
 #include "assets/bundles/encrypt_resource_worker.h"
 #include "assets/bundles/loaded_asset_bundle.h"
 #include "assets/bundles/retry_rounds.h"
-#include "assets/bundles/track_events.h"
 #include "assets/versions/hash_check.h"
 #include "core/runtime/count_dictionary.h"
 #include "core/runtime/static_cleanup.h"
@@ -28,10 +26,7 @@
 #include "engine/base/ordered_map.h"
 #include "engine/base/shared_slot.h"
 #include "engine/frame/routine.h"
-#include "engine/object/json.h"
-#include "engine/object/replaceable.h"
 #include "engine/object/value.h"
-#include "engine/object/value_cast.h"
 #include "engine/scene/component.h"
 #include "engine/web/bundle_download.h"
 
@@ -53,7 +48,7 @@ class UpdateInfo;
 //
 // Nearly everything is static and open to the scripts; bundle_state.cpp has the first value of each
 // variable, and says whether it lasts through a restart. Main thread, but for what says otherwise.
-class AssetBundleManager : public scenix::Component, public IStaticCleanup, public Analytics {
+class AssetBundleManager : public scenix::Component, public IStaticCleanup {
  public:
   using Record = scenix::SharedRef<LoadedAssetBundle>;
   using List = scenix::SharedRef<hashCheck>;

@@ -7,6 +7,7 @@
 #include <vector>
 
 #include "assets/bundles/asset_bundle_manager.h"
+#include "assets/bundles/track_events.h"
 #include "core/logging/trace_log.h"
 #include "engine/base/log.h"
 #include "engine/base/walk.h"
@@ -94,7 +95,7 @@ void AssetBundleManager::Answer(const std::string& name, const Value& asset) {
       request.Call(asset);
     } catch (const std::exception& error) {
       const std::string printed = TraceLog::PrintError(name + "|" + TraceLog::TextOf(error));
-      TrackEvent("asset_callback_error", {{"asset_name", name}, {"err", printed}});
+      Analytics::TrackEvent("asset_callback_error", {{"asset_name", name}, {"err", printed}});
     }
   }
 }

@@ -10,6 +10,7 @@
 #include <vector>
 
 #include "assets/bundles/asset_bundle_manager.h"
+#include "assets/bundles/track_events.h"
 #include "assets/download/fs_mgr.h"
 #include "core/config/config.h"
 #include "core/crypto/crc32.h"
@@ -148,7 +149,7 @@ void AssetBundleManager::TakeWorkerRead(const Record& record) {
   if (const auto error = read->GetError()) {
     m_DownloadingErrors[read->assetBundlePath] = *error;
     Log::Error("Downloading " + name + *error);
-    TrackEvent("asset_load_error", {{"asset_name", name}, {"error_msg", *error}});
+    Analytics::TrackEvent("asset_load_error", {{"asset_name", name}, {"error_msg", *error}});
     return Finish(record);
   }
   if (!read->IsDone() || !read->HasBytes()) return;

@@ -11,6 +11,7 @@
 
 #include "assets/bundles/asset_bundle_manager.h"
 #include "assets/bundles/asset_loader.h"
+#include "assets/bundles/track_events.h"
 #include "assets/download/bg_download_file_mgr.h"
 #include "assets/download/bg_download_mgr.h"
 #include "assets/download/proven_server.h"
@@ -45,7 +46,7 @@ std::string_view VariantOf(std::string_view name) {
 
 void ReportLoad(const std::string& name, bool isManifest, const std::string& parent) {
   const std::string role = scenix::Preferences::GetText("role_id_str", "0");
-  AssetBundleManager::TrackEvent(
+  Analytics::TrackEvent(
       "load_ab_internal_start",
       {{"asset_name", name},
        {"isLoadingAssetBundleManifest", isManifest},
@@ -196,7 +197,7 @@ void AssetBundleManager::StartLoad(const Record& record, bool isManifest) {
   if (name == BaseLoader::GetPlatformFolderForAssetBundles()) {
     scenix::ValueMap event = DescribeSource(name, *list);
     event.Set("abPath", list->pathFunc(name));
-    TrackEvent("asset_load_start", std::move(event));
+    Analytics::TrackEvent("asset_load_start", std::move(event));
   }
   list->loadFunc(list, name, record, isManifest, false);
 }
@@ -219,7 +220,7 @@ void AssetBundleManager::StartProtectedLoad(const List& list, const Record& reco
   event.Set("hashRemote_is_hashStream", remote == hashStreamingAssets);
   event.Set("abPath", path);
   event.Set("isLocal", isLocal);
-  TrackEvent("asset_load_start", std::move(event));
+  Analytics::TrackEvent("asset_load_start", std::move(event));
   if (isLocal || !isFromRemote || isOlderVersion) {
     BundleToLoadingAdd(record);
     m_EncryptResourceWorker->RequestLoad(record->m_WWW);

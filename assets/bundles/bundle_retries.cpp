@@ -8,6 +8,7 @@
 #include <utility>
 
 #include "assets/bundles/asset_bundle_manager.h"
+#include "assets/bundles/track_events.h"
 #include "assets/download/bg_download_file_mgr.h"
 #include "assets/download/bg_download_mgr.h"
 #include "assets/download/proven_server.h"
@@ -77,7 +78,7 @@ void AssetBundleManager::InitResUrls(const std::optional<std::string>& res_url, 
   }
   if (!urls.empty()) resource_urls = std::move(urls);
   resource_url = resource_urls[static_cast<size_t>(DNS_IND) % resource_urls.size()];
-  Log::Info("resource_urls:" + ToJson(scenix::ToValue(resource_urls)));
+  Log::Info("resource_urls:" + Analytics::ToJson(scenix::ToValue(resource_urls)));
 }
 
 void AssetBundleManager::NEXT_DNS() {
@@ -255,20 +256,21 @@ void AssetBundleManager::ReportRetry(const LoadedAssetBundle& la, const std::str
   Log::Error("{4} ReWWW:{2},{0},{1},{3}{5}", name, la.m_cachedAssetBundle.hash, error, la.m_bgId,
              scenix::Time::SinceStartup(),
              others > 0 ? scenix::Format(" and {0} others", others) : "");
-  TrackEvent("repeat_load",
-             {{"asset_name", name},
-              {"hash_check_name", source ? source->name : ""},
-              {"remote_name", remote->name},
-              {"remote_ver", remote->GetVer(stored)},
-              {"remote_crc", remote->GetCheckSumStr(stored)},
-              {"crc", source ? scenix::Value(source->GetCheckSumStr(stored)) : scenix::Value()},
-              {"hash", la.m_cachedAssetBundle.hash},
-              {"url", url},
-              {"m_bgId", la.m_bgId},
-              {"isEncryptType", IsEncryptType(name)},
-              {"assetBundleEncryPath", stored},
-              {"error", error},
-              {"system_memory_size", scenix::Device::Profile().memoryMegabytes}});
+  Analytics::TrackEvent(
+      "repeat_load",
+      {{"asset_name", name},
+       {"hash_check_name", source ? source->name : ""},
+       {"remote_name", remote->name},
+       {"remote_ver", remote->GetVer(stored)},
+       {"remote_crc", remote->GetCheckSumStr(stored)},
+       {"crc", source ? scenix::Value(source->GetCheckSumStr(stored)) : scenix::Value()},
+       {"hash", la.m_cachedAssetBundle.hash},
+       {"url", url},
+       {"m_bgId", la.m_bgId},
+       {"isEncryptType", IsEncryptType(name)},
+       {"assetBundleEncryPath", stored},
+       {"error", error},
+       {"system_memory_size", scenix::Device::Profile().memoryMegabytes}});
 }
 
 void AssetBundleManager::RegisterDownLoadFunc() {

@@ -12,6 +12,7 @@
 #include "assets/bundles/asset_bundle_manager.h"
 #include "assets/bundles/asset_loader.h"
 #include "assets/bundles/shipped_bundles.h"
+#include "assets/bundles/track_events.h"
 #include "assets/download/bg_download_file_mgr.h"
 #include "core/config/config.h"
 #include "engine/base/guard.h"
@@ -58,10 +59,10 @@ void AssetBundleManager::SetHashRemote(const List& list) {
               NameOf(list), NameOf(old));
   }
   if (take) _hashRemote.Set(list);
-  TrackEvent("set_hash_remote", {{"stack_trace_str", scenix::CallStack()},
-                                 {"new_hash_name", NameOf(list)},
-                                 {"old_hash_name", NameOf(old)},
-                                 {"is_set_val", take}});
+  Analytics::TrackEvent("set_hash_remote", {{"stack_trace_str", scenix::CallStack()},
+                                            {"new_hash_name", NameOf(list)},
+                                            {"old_hash_name", NameOf(old)},
+                                            {"is_set_val", take}});
 }
 
 AssetBundleManager::List AssetBundleManager::GetHashCaching() {
@@ -153,7 +154,8 @@ void AssetBundleManager::LoadRemote(const List& hc, const std::string& name, con
   BundleToLoadingAdd(record);
   const std::string url = hc->pathFunc ? hc->pathFunc(name) : "";
   if (s_IsReviewing) {
-    TrackEvent("download_file_start", {{"assetBundleName", name}, {"assetBundlePath", url}});
+    Analytics::TrackEvent("download_file_start",
+                          {{"assetBundleName", name}, {"assetBundlePath", url}});
   }
   if (isEnc) {
     Fetch(record, url);

@@ -6,6 +6,7 @@
 #include <utility>
 
 #include "assets/bundles/asset_bundle_manager.h"
+#include "assets/bundles/track_events.h"
 #include "core/crypto/crc32.h"
 #include "engine/base/file.h"
 #include "engine/base/log.h"
@@ -172,16 +173,15 @@ void EncryptResourceWorker::Serve(EncryptResourceLoader& request) const {
     Log::Error("decrypt asset bundle {0} error! {1} |{2} |{3} |{4}", request.assetBundleName, path,
                scenix::Device::StreamingAssetsPath(), error.what(), "");
     ForgetServerInfos(path, "EncryptResourceWorker_Decrypt_AssetBundle_Error");
-    AssetBundleManager::TrackEvent(
-        "EncryptResourceWorker_Decrypt_AssetBundle_Error",
-        {{"assetBundleName", request.assetBundleName},
-         {"assetBundlePath", path},
-         {"error", error.what()},
-         {"node_assetBundleName", request.assetBundleName},
-         {"node_assetBundlePath", request.assetBundlePath},
-         {"node_isEncry", KindOf(request)},
-         {"content_length", content ? scenix::ToText(content->size()) : "null"},
-         {"content_head30", HeadOf(content)}});
+    Analytics::TrackEvent("EncryptResourceWorker_Decrypt_AssetBundle_Error",
+                          {{"assetBundleName", request.assetBundleName},
+                           {"assetBundlePath", path},
+                           {"error", error.what()},
+                           {"node_assetBundleName", request.assetBundleName},
+                           {"node_assetBundlePath", request.assetBundlePath},
+                           {"node_isEncry", KindOf(request)},
+                           {"content_length", content ? scenix::ToText(content->size()) : "null"},
+                           {"content_head30", HeadOf(content)}});
     request.Fail(error.what());
   }
 }
@@ -194,7 +194,7 @@ std::optional<Bytes> EncryptResourceWorker::Read(const EncryptResourceLoader& re
   } catch (const std::exception& error) {
     ForgetServerInfos(path, "EncryptResourceWorker_Loading_AssetBundle_File_Error");
     Log::Error("Loading asset bundle at path[{0}] error! {1}", path, error.what());
-    AssetBundleManager::TrackEvent(
+    Analytics::TrackEvent(
         "EncryptResourceWorker_Loading_AssetBundle_File_Error",
         {{"assetBundlePath", path},
          {"error", error.what()},

@@ -4,7 +4,7 @@
 #include <string>
 #include <vector>
 
-#include "assets/bundles/asset_bundle_manager.h"
+#include "assets/bundles/track_events.h"
 #include "engine/object/json.h"
 
 namespace Druv::Base {
@@ -12,8 +12,8 @@ namespace Druv::Base {
 // For tests: the analytics events of its lifetime that the test's own thread sends.
 class EventRecorder {
  public:
-  EventRecorder() { AssetBundleManager::trackEvent.Add(listener_); }
-  ~EventRecorder() { AssetBundleManager::trackEvent.Remove(listener_); }
+  EventRecorder() { Analytics::trackEvent.Add(listener_); }
+  ~EventRecorder() { Analytics::trackEvent.Remove(listener_); }
   EventRecorder(const EventRecorder&) = delete;
 
   // The properties of the latest event of that name; none when there was none.

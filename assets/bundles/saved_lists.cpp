@@ -14,6 +14,7 @@
 
 #include "assets/bundles/asset_bundle_manager.h"
 #include "assets/bundles/base_loader.h"
+#include "assets/bundles/track_events.h"
 #include "assets/download/bg_download_file_mgr.h"
 #include "assets/download/fs_mgr.h"
 #include "core/crypto/crc32.h"
@@ -189,9 +190,9 @@ void AssetBundleManager::CleanCachedLocalVirtualFiles() try {
       ++count;
     }
   }
-  TrackEvent("clean_cached_virtual_files", {{"deleteCount", scenix::ToText(count)}});
+  Analytics::TrackEvent("clean_cached_virtual_files", {{"deleteCount", scenix::ToText(count)}});
 } catch (const std::exception& error) {
-  TrackEvent("CleanCachedLocalVirtualFiles_Error", {{"reason", error.what()}});
+  Analytics::TrackEvent("CleanCachedLocalVirtualFiles_Error", {{"reason", error.what()}});
 }
 
 void AssetBundleManager::CleanCachedSplitServerInfos(const std::string& reason,
@@ -213,21 +214,21 @@ void AssetBundleManager::CleanCachedSplitServerInfos(const std::string& reason,
     }
   }
   CleanCachedLocalUpdateConfig();
-  TrackEvent("clean_cached_split_server_infos", {{"updatejsonNames", updatejsonNames},
-                                                 {"deleteCount", scenix::ToText(count)},
-                                                 {"reason", reason}});
+  Analytics::TrackEvent("clean_cached_split_server_infos", {{"updatejsonNames", updatejsonNames},
+                                                            {"deleteCount", scenix::ToText(count)},
+                                                            {"reason", reason}});
 } catch (const std::exception& error) {
-  TrackEvent("CleanCachedSplitServerInfos_Error",
-             {{"updatejsonNames", updatejsonNames}, {"reason", error.what()}});
+  Analytics::TrackEvent("CleanCachedSplitServerInfos_Error",
+                        {{"updatejsonNames", updatejsonNames}, {"reason", error.what()}});
 }
 
 void AssetBundleManager::CleanCachedLocalUpdateConfig() try {
   // Also called before the start-up, which sets m_BaseDownloadingPath.
   const std::string folder = scenix::Replace(BaseLoader::GetBasePersistentUrl(), "file://", "");
   const bool removed = fs::remove(folder + UPDATE_CONFIG);
-  TrackEvent("clean_cached_local_updatejson", {{"deleteCount", removed ? "1" : "0"}});
+  Analytics::TrackEvent("clean_cached_local_updatejson", {{"deleteCount", removed ? "1" : "0"}});
 } catch (const std::exception& error) {
-  TrackEvent("CleanCachedLocalUpdateConfig_Error", {{"reason", error.what()}});
+  Analytics::TrackEvent("CleanCachedLocalUpdateConfig_Error", {{"reason", error.what()}});
 }
 
 void AssetBundleManager::CleanCachedLocalUpdateJsonAndVirtualFiles() {

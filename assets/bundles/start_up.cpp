@@ -13,6 +13,7 @@
 #include "assets/bundles/asset_bundle_manager.h"
 #include "assets/bundles/bundle_lists.h"
 #include "assets/bundles/load_channel_cfg.h"
+#include "assets/bundles/track_events.h"
 #include "assets/download/bg_download_file_mgr.h"
 #include "core/logging/log_help_base.h"
 #include "engine/asset/bundle_cache.h"
@@ -51,7 +52,7 @@ void StartUp::TrackFetch(const std::string& event, const std::string& url, int32
                          const scenix::WebRequest* failed) {
   scenix::ValueMap values{{"url", url}, {"times", times}};
   if (failed != nullptr) values.Set("error", failed->GetError().value_or(""));
-  AssetBundleManager::TrackEvent(event, std::move(values));
+  Analytics::TrackEvent(event, std::move(values));
 }
 
 const std::string& AssetBundleManager::GetBaseDownloadingURL() {
@@ -126,14 +127,14 @@ void AssetBundleManager::ReadBuildParameters() {
 
 Routine AssetBundleManager::LoadManifest(std::string name) {
   isManifestDone = false;
-  TrackEvent("manifest_load", {{"log_begin", 1}});
+  Analytics::TrackEvent("manifest_load", {{"log_begin", 1}});
   const LoadConfig::Callback take = [name](const scenix::Value& asset) {
     const auto* object = asset.As<scenix::Ref<scenix::Object>>();
     Log::Info("LoadAssetAsync:{0}{1}", name, object != nullptr);
     isManifestDone = true;
     m_AssetBundleManifest =
         object == nullptr ? nullptr : dynamic_cast<scenix::BundleManifest*>(object->Get());
-    TrackEvent("manifest_load", {{"log_begin", 0}});
+    Analytics::TrackEvent("manifest_load", {{"log_begin", 0}});
   };
   const double start = scenix::Time::SinceStartup();
   LoadAssetAsync(name, "", &scenix::ClassOf<scenix::BundleManifest>(), take, true,
@@ -193,8 +194,8 @@ Routine AssetBundleManager::Initialize(std::string manifestAssetBundleName) {
   StartUp::Step("ABM:AssetBundleManifest");
   *trail += ">>8";
   ShowConfirm(!m_AssetBundleManifest);
-  TrackEvent("abm_each_initialize",
-             {{"consume", scenix::Time::Now() - start}, {"log_step", *trail}});
+  Analytics::TrackEvent("abm_each_initialize",
+                        {{"consume", scenix::Time::Now() - start}, {"log_step", *trail}});
   if (m_AssetBundleManifest) {
     scenix::Dispatcher::StartRoutine(SetNewCachingPath());
   } else {

@@ -40,7 +40,9 @@ class Analytics {
   // Gets each event's name and JSON.
   static inline scenix::Event<const std::string&, const std::string&> trackEvent;
 
- protected:
+ private:
+  static const bool kMembers;
+
   static inline std::mutex eventLock;                    // guards the next two
   static inline scenix::ValueMap userUniformProperties;  // added to every event
   // Events that aren't logged.

@@ -1,3 +1,5 @@
+#include "assets/bundles/track_events.h"
+
 #include <atomic>
 #include <cstdint>
 #include <memory>
@@ -8,7 +10,6 @@
 
 #include <gmock/gmock.h>
 
-#include "assets/bundles/asset_bundle_manager.h"
 #include "core/config/config.h"
 #include "engine/base/log_recorder.h"
 #include "engine/device/preferences.h"
@@ -17,7 +18,6 @@
 namespace Druv::Base {
 namespace {
 
-using M = AssetBundleManager;
 using scenix::Preferences;
 using testing::Contains;
 using testing::ElementsAre;
@@ -29,14 +29,14 @@ class TrackEvents : public testing::Test {
  protected:
   TrackEvents() {
     Reset();
-    M::trackEvent.Add([this](const std::string& event, const std::string& json) {
+    Analytics::trackEvent.Add([this](const std::string& event, const std::string& json) {
       sent_.push_back(event + json);
     });
   }
   ~TrackEvents() override { Reset(); }
   static void Reset() {
-    M::trackEvent.Clear();
-    M::ForgetUserUniformProperties();
+    Analytics::trackEvent.Clear();
+    Analytics::ForgetUserUniformProperties();
     Preferences::Delete("utc0_timestamp");
     Preferences::Delete("random_classify");
   }
@@ -50,7 +50,7 @@ TEST_F(TrackEvents, CarryWhatTheInstallationAlwaysSends) {
   Config::SetConfig("curExternalVersion", "1.2");
   const auto values = std::make_shared<scenix::ValueMap>(
       scenix::ValueMap{{"since_start_time", "mine"}, {"z", 1}, {"random_ver", "mine"}});
-  M::TrackEvent("b", values, 0);
+  Analytics::TrackEvent("b", values, 0);
   std::vector<std::string> keys;
   const scenix::Value json = scenix::ParseJson(sent_[0].substr(1));
   for (const auto& [key, value] : *json.AsMap()) keys.push_back(key);
@@ -60,47 +60,47 @@ TEST_F(TrackEvents, CarryWhatTheInstallationAlwaysSends) {
                                   R"("utc0_timestamp":1700012345})"));
   EXPECT_EQ(Preferences::GetInt("random_classify"), 2345);
   Preferences::SetText("utc0_timestamp", "1700099999");
-  EXPECT_EQ(M::GetUserRandomClassify(), 2345) << "it stays with the installation";
+  EXPECT_EQ(Analytics::GetUserRandomClassify(), 2345) << "it stays with the installation";
   Config::SetConfig("curExternalVersion", {});
 }
 
 TEST_F(TrackEvents, BeginAnewWhereTheStoredTimeIsDamaged) {
   for (const char* damaged : {"17 000", "yesterday", "99999999999999999999"}) {
     Preferences::SetText("utc0_timestamp", damaged);
-    const int64_t now = M::GetTimeStamp();
-    const int64_t first = M::GetFirstTimeStamp();
+    const int64_t now = Analytics::GetTimeStamp();
+    const int64_t first = Analytics::GetFirstTimeStamp();
     EXPECT_GE(first, now) << damaged;
     EXPECT_EQ(Preferences::GetText("utc0_timestamp"), std::to_string(first));
   }
 }
 
 TEST_F(TrackEvents, AreLoggedAndSurviveTheirHandlers) {
-  M::trackEvent.Add(
+  Analytics::trackEvent.Add(
       [](const std::string&, const std::string&) { throw std::runtime_error("{0}!"); });
-  M::TrackEvent("plain", nullptr);
-  M::TrackEvent("load_ab_internal_start", nullptr);
-  M::AddEventLogEgnoreFilter("quiet");
-  M::TrackEvent("quiet", nullptr);
+  Analytics::TrackEvent("plain", nullptr);
+  Analytics::TrackEvent("load_ab_internal_start", nullptr);
+  Analytics::AddEventLogEgnoreFilter("quiet");
+  Analytics::TrackEvent("quiet", nullptr);
   EXPECT_THAT(sent_, ElementsAre("plainnull", "load_ab_internal_startnull", "quietnull"));
   EXPECT_THAT(log_.Take(), ElementsAre("Warning: ABTrackEvent:plainnull", "Error: {0}!",
                                        "Error: {0}!", "Error: {0}!"));
-  EXPECT_EQ(M::ToJson(scenix::ValueList{1}, 7), "[\n  1\n]");
+  EXPECT_EQ(Analytics::ToJson(scenix::ValueList{1}, 7), "[\n  1\n]");
   EXPECT_THAT(log_.Take(), ElementsAre(StartsWith("Error: ")));
 }
 
 TEST_F(TrackEvents, ComeFromManyThreadsAtOnce) {
-  M::trackEvent.Clear();
+  Analytics::trackEvent.Clear();
   std::atomic<int> events = 0;
-  M::trackEvent.Add([&](const std::string&, const std::string& json) {
+  Analytics::trackEvent.Add([&](const std::string&, const std::string& json) {
     events += scenix::ParseJson(json)["utc0_timestamp"].ToInt() > 0;
   });
-  M::TrackEvent("first", scenix::ValueMap());
+  Analytics::TrackEvent("first", scenix::ValueMap());
   std::vector<std::thread> threads;
   for (int i = 0; i < 4; ++i) {
     threads.emplace_back([i] {
       for (int n = 0; n < 50; ++n) {
-        M::TrackEvent("e", {{"n", n}});
-        M::SetUserUniformProperty(std::to_string(i), n);
+        Analytics::TrackEvent("e", {{"n", n}});
+        Analytics::SetUserUniformProperty(std::to_string(i), n);
       }
     });
   }

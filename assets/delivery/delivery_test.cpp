@@ -2,6 +2,7 @@
 
 #include <gmock/gmock.h>
 
+#include "assets/bundles/asset_bundle_manager.h"
 #include "assets/bundles/event_recorder.h"
 #include "assets/bundles/test_game.h"
 #include "assets/delivery/odr_downloader.h"

@@ -5,6 +5,7 @@
 
 #include "assets/bundles/asset_bundle_manager.h"
 #include "assets/bundles/base_loader.h"
+#include "assets/bundles/track_events.h"
 #include "core/logging/log_help_base.h"
 #include "engine/base/guard.h"
 #include "engine/base/text.h"
@@ -12,6 +13,7 @@
 
 namespace com::assetdelivery {
 
+using Druv::Base::Analytics;
 using Druv::Base::AssetBundleManager;
 using global::LogHelpBase;
 using scenix::Routine;
@@ -84,7 +86,7 @@ bool PackCatalog::TakeVersions(const scenix::WebRequest& request) {
   }
   try {
     SeasonPackVersionDic =
-        AssetBundleManager::ToObj<scenix::OrderedMap<std::string, int32_t>>(request.GetText());
+        Analytics::ToObj<scenix::OrderedMap<std::string, int32_t>>(request.GetText());
     return true;
   } catch (const std::exception& error) {
     LogHelpBase::LogError(words_.versionsLog + subject + "Error: " + error.what());

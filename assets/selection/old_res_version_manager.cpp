@@ -7,6 +7,7 @@
 
 #include "assets/bundles/asset_bundle_manager.h"
 #include "assets/bundles/asset_loader.h"
+#include "assets/bundles/track_events.h"
 #include "assets/download/bg_download_file_mgr.h"
 #include "assets/selection/saved_versions.h"
 #include "assets/selection/split_server_res_ver_mgr.h"
@@ -224,7 +225,7 @@ void OldResVersionManager::OnOldResVersionComplete() {
   values.Set("isUseStreamingAssets", isUseStreamingAssets);
   values.Set("OldResVersion", isUseStreamingAssets ? streamingLocalFilesVer : currentOldResVersion);
   values.Set("isWholepackage", isWholepackage);
-  AssetBundleManager::TrackEvent("use_old_res_version", std::move(values));
+  Analytics::TrackEvent("use_old_res_version", std::move(values));
   const Callback opened = openedCallback;
   if (opened) opened();
 }

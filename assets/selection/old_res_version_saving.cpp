@@ -12,6 +12,7 @@
 #include <utility>
 
 #include "assets/bundles/asset_bundle_manager.h"
+#include "assets/bundles/track_events.h"
 #include "assets/download/bg_download_file_mgr.h"
 #include "assets/selection/old_res_version_manager.h"
 #include "assets/selection/saved_versions.h"
@@ -195,16 +196,16 @@ void M::SaveHashFileTxtOnThread(const scenix::SharedRef<SaveHashFileParam>& para
 void M::SaveHashFileTxtComplete(const scenix::SharedRef<SaveHashFileParam>& param) {
   const bool isSplit = param->tag == kSplitServerTag;
   NoteSaved(isSplit ? nullptr : PreferenceOf(param->tag), param->currentResVersion);
-  AssetBundleManager::TrackEvent("old_res_version__create_hash_remote_virtual",
-                                 {{"tag", param->tag},
-                                  {"isBgDownNewResVersion", param->isBgDownNewResVersion},
-                                  {"remoteFileUrl", param->remoteFileUrl},
-                                  {"resVersion", param->currentResVersion},
-                                  {"streamingLocalFilesVer", streamingLocalFilesVer},
-                                  {"isUsedOldResVersion", IS_OLD_RES_VERSION},
-                                  {"useOldResTag", openTag},
-                                  {"isUseStreamingAssets", isUseStreamingAssets},
-                                  {"isWholepackage", isWholepackage}});
+  Analytics::TrackEvent("old_res_version__create_hash_remote_virtual",
+                        {{"tag", param->tag},
+                         {"isBgDownNewResVersion", param->isBgDownNewResVersion},
+                         {"remoteFileUrl", param->remoteFileUrl},
+                         {"resVersion", param->currentResVersion},
+                         {"streamingLocalFilesVer", streamingLocalFilesVer},
+                         {"isUsedOldResVersion", IS_OLD_RES_VERSION},
+                         {"useOldResTag", openTag},
+                         {"isUseStreamingAssets", isUseStreamingAssets},
+                         {"isWholepackage", isWholepackage}});
 }
 
 M::List M::CreateHashRemoteFileVirtual(const Entries& newReslist) {

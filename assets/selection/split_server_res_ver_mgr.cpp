@@ -7,6 +7,7 @@
 #include <utility>
 
 #include "assets/bundles/asset_bundle_manager.h"
+#include "assets/bundles/track_events.h"
 #include "assets/selection/old_res_version_manager.h"
 #include "assets/selection/saved_versions.h"
 #include "core/config/season_manager.h"
@@ -160,20 +161,20 @@ bool SplitServerResVerMgr::CheckDepStreamVerIsOK(int32_t version, const std::str
       fault = error.what();
     }
   }
-  AssetBundleManager::TrackEvent("split_ser_res_ver_check",
-                                 {{"seMark", seMark},
-                                  {"depStreamVerIsOK", isOk},
-                                  {"version", version},
-                                  {"remoteVer", Old::remoteFilesUrlVer},
-                                  {"streamingVer", Old::streamingLocalFilesVer},
-                                  {"depStreamVer", dependency},
-                                  {"isCopyFinish", copied},
-                                  {"IsMustAboveStreamVer", IsMustAboveStreamVer},
-                                  {"IsUseSplitServerConfig", IsUseSplitServerConfig},
-                                  {"isOpenSplitSerLaunch", _isOpenSplitSerLaunch},
-                                  {"hashVirFilePath", path},
-                                  {"isDeleteHashVir", isDeleted},
-                                  {"errorMsg", fault}});
+  Analytics::TrackEvent("split_ser_res_ver_check",
+                        {{"seMark", seMark},
+                         {"depStreamVerIsOK", isOk},
+                         {"version", version},
+                         {"remoteVer", Old::remoteFilesUrlVer},
+                         {"streamingVer", Old::streamingLocalFilesVer},
+                         {"depStreamVer", dependency},
+                         {"isCopyFinish", copied},
+                         {"IsMustAboveStreamVer", IsMustAboveStreamVer},
+                         {"IsUseSplitServerConfig", IsUseSplitServerConfig},
+                         {"isOpenSplitSerLaunch", _isOpenSplitSerLaunch},
+                         {"hashVirFilePath", path},
+                         {"isDeleteHashVir", isDeleted},
+                         {"errorMsg", fault}});
   return isOk;
 }
 
@@ -248,23 +249,23 @@ int32_t SplitServerResVerMgr::GetCurServerCanUseResVer(std::string& useSeMark) {
         "curServerId:{0}, canUseResVer:{1},error: {2}",
         serverId, -1, error.what());
   }
-  AssetBundleManager::TrackEvent("split_ser_res_use_ver",
-                                 {{"curServerId", serverId},
-                                  {"serverMinVer", serverMinVer},
-                                  {"serverMaxVer", serverMaxVer},
-                                  {"seMark", mark},
-                                  {"useSeMark", useSeMark},
-                                  {"canUseResVer", result},
-                                  {"curUseVer", result},
-                                  {"localUpdateVer", localUpdateVer},
-                                  {"localUpdateInfoIsNull", _localUpdateInfo == nullptr},
-                                  {"localUpdatePath", LocalUpdatePath},
-                                  {"remoteVer", Old::remoteFilesUrlVer},
-                                  {"streamingVer", Old::streamingLocalFilesVer},
-                                  {"hashRemoteVirVerList", versions},
-                                  {"isOpenSplitSerLaunch", _isOpenSplitSerLaunch},
-                                  {"isCanUseBelowStreamVer", IsCanUseBelowStreamVer()},
-                                  {"isStreamVerBelowRemote", IsStreamVerBelowRemote}});
+  Analytics::TrackEvent("split_ser_res_use_ver",
+                        {{"curServerId", serverId},
+                         {"serverMinVer", serverMinVer},
+                         {"serverMaxVer", serverMaxVer},
+                         {"seMark", mark},
+                         {"useSeMark", useSeMark},
+                         {"canUseResVer", result},
+                         {"curUseVer", result},
+                         {"localUpdateVer", localUpdateVer},
+                         {"localUpdateInfoIsNull", _localUpdateInfo == nullptr},
+                         {"localUpdatePath", LocalUpdatePath},
+                         {"remoteVer", Old::remoteFilesUrlVer},
+                         {"streamingVer", Old::streamingLocalFilesVer},
+                         {"hashRemoteVirVerList", versions},
+                         {"isOpenSplitSerLaunch", _isOpenSplitSerLaunch},
+                         {"isCanUseBelowStreamVer", IsCanUseBelowStreamVer()},
+                         {"isStreamVerBelowRemote", IsStreamVerBelowRemote}});
   UseSeMark = useSeMark;
   return result;
 }

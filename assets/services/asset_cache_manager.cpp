@@ -1,6 +1,7 @@
 #include "assets/services/asset_cache_manager.h"
 
 #include "assets/bundles/asset_bundle_manager.h"
+#include "assets/bundles/track_events.h"
 #include "engine/frame/time.h"
 #include "engine/object/register.h"
 
@@ -29,7 +30,7 @@ void AssetCacheManager::ClearCacheAndRestart(const std::string& badUrl) {
   if (LastPopTime > 0 && now - LastPopTime < POP_COOL_TIME) return;
   LastPopTime = now;
   IsPopClearAndRestartWindow = true;
-  AssetBundleManager::TrackEvent("cache_clear_request", {{"type", 1}, {"mail_adress", badUrl}});
+  Analytics::TrackEvent("cache_clear_request", {{"type", 1}, {"mail_adress", badUrl}});
 }
 
 AssetCacheManager::Filter AssetCacheManager::ReadBadAssetFilter() {

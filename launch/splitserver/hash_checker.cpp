@@ -5,6 +5,7 @@
 #include <unordered_set>
 
 #include "assets/bundles/asset_bundle_manager.h"
+#include "assets/bundles/track_events.h"
 #include "assets/selection/old_res_version_manager.h"
 #include "assets/selection/split_server_res_ver_mgr.h"
 #include "engine/frame/dispatcher.h"
@@ -17,6 +18,7 @@
 
 namespace Druv::Res {
 
+using Base::Analytics;
 using Base::AssetBundleManager;
 using Base::OldResVersionManager;
 using Checker = SplitServerHashChecker;
@@ -65,13 +67,13 @@ class TaskBuilder {
                          built_.fileCount, built_.totalSize, built_.version);
     if (!into) into = std::make_shared<VersionTask>();
     *into = built_;
-    AssetBundleManager::TrackEvent("split_ser_get_version_task",
-                                   WithVersionTail({{"totalSize", built_.totalSize},
-                                                    {"fileCount", built_.fileCount},
-                                                    {"version", built_.version},
-                                                    {"CheckNum", checkNum},
-                                                    {"addLangRes", addLangRes_}},
-                                                   startTime_));
+    Analytics::TrackEvent("split_ser_get_version_task",
+                          WithVersionTail({{"totalSize", built_.totalSize},
+                                           {"fileCount", built_.fileCount},
+                                           {"version", built_.version},
+                                           {"CheckNum", checkNum},
+                                           {"addLangRes", addLangRes_}},
+                                          startTime_));
     return into;
   }
 
@@ -91,11 +93,11 @@ void SaveAsVersion(const Checker::List& list, const std::string& remoteFileUrl,
   bool isFail = false;
   try {
     if (!HasEntries(list)) throw scenix::Error("there is no list to save");
-    AssetBundleManager::TrackEvent("split_ser_save_hash_remote_vir_start",
-                                   {{"tag", Checker::HashRemoteVirSaveTag},
-                                    {"savePath", savePath},
-                                    {"remoteFileUrl", remoteFileUrl},
-                                    {"isAll", isAll}});
+    Analytics::TrackEvent("split_ser_save_hash_remote_vir_start",
+                          {{"tag", Checker::HashRemoteVirSaveTag},
+                           {"savePath", savePath},
+                           {"remoteFileUrl", remoteFileUrl},
+                           {"isAll", isAll}});
     SplitLog::LogWarning(1, "SaveHashRemoteVir, remoteFileUrl:{0}, {1}, {2}", remoteFileUrl,
                          savePath, loggedFlag);
     OldResVersionManager::CreateHashRemoteVirtualOfCurrentDownLoad(
@@ -105,7 +107,7 @@ void SaveAsVersion(const Checker::List& list, const std::string& remoteFileUrl,
     SplitLog::LogWarning(0, "SaveHashRemoteVirtualFile error Exception: {0}", error.what());
     if (onError) onError();
   }
-  AssetBundleManager::TrackEvent(
+  Analytics::TrackEvent(
       "split_ser_save_hash_remote_vir_finish",
       {{"savePath", savePath},
        {"remoteFileUrl", remoteFileUrl},

@@ -1,3 +1,4 @@
+#include "assets/bundles/asset_bundle_manager.h"
 #include "core/crypto/crc32.h"
 #include "engine/base/file.h"
 #include "engine/frame/frame_loop.h"

@@ -1,7 +1,9 @@
 #include "launch/update/game_restart.h"
 
+#include "assets/bundles/track_events.h"
 #include "core/runtime/static_cleanup.h"
 #include "core/runtime/test_statics.h"
+#include "engine/asset/asset_bundle.h"
 #include "engine/scene/scenes.h"
 #include "launch/test_launch_game.h"
 #include "launch/updater/assets_updator.h"
@@ -167,7 +169,7 @@ TEST_F(Restart, TwentyInARowLeaveNothingBehind) {
     RunFor(0.5);
     return std::tuple(StaticVariableCleanupManager::GetRegisteredTargetCount(),
                       scenix::Scenes::GetKeptRoots().size(),
-                      Druv::Base::AssetBundleManager::trackEvent.Listeners()->size(),
+                      Druv::Base::Analytics::trackEvent.Listeners()->size(),
                       global::AssetsUpdator::OnCompleted.Listeners()->size(),
                       scenix::AssetBundle::AllLoaded().size());
   };

@@ -6,6 +6,7 @@
 #include "assets/bundles/asset_bundle_manager.h"
 #include "assets/bundles/asset_loader.h"
 #include "assets/bundles/load_channel_cfg.h"
+#include "assets/bundles/track_events.h"
 #include "assets/selection/split_server_res_ver_mgr.h"
 #include "core/config/ab_path_key.h"
 #include "core/config/config.h"
@@ -28,6 +29,7 @@
 
 namespace global {
 
+using Druv::Base::Analytics;
 using Druv::Base::AssetBundleManager;
 using Druv::Base::AssetLoader;
 using scenix::Format;
@@ -55,7 +57,7 @@ void IgnoreEnd() {}
 }  // namespace
 
 void U::Awake() {
-  AddOnce(AssetBundleManager::trackEvent, &TrackEventHandler);
+  AddOnce(Analytics::trackEvent, &TrackEventHandler);
   AddOnce(AssetLoader::trackEvent, &TrackEventHandler);
   operationConfig = std::make_shared<scenix::ValueMap>();
   Track("assetsUpdator_Awake");

@@ -1,3 +1,4 @@
+#include "assets/bundles/asset_bundle_manager.h"
 #include "assets/selection/old_res_version_manager.h"
 #include "assets/selection/split_server_res_ver_mgr.h"
 #include "engine/base/file.h"

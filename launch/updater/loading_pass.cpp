@@ -4,6 +4,7 @@
 
 #include "assets/bundles/asset_bundle_manager.h"
 #include "assets/bundles/base_loader.h"
+#include "assets/bundles/track_events.h"
 #include "assets/selection/old_res_version_manager.h"
 #include "assets/selection/split_server_res_ver_mgr.h"
 #include "assets/versions/update_info.h"
@@ -23,6 +24,7 @@
 
 namespace global {
 
+using Druv::Base::Analytics;
 using Druv::Base::AssetBundleManager;
 using Druv::Base::BaseLoader;
 using Druv::Base::IsUpdateFile;
@@ -143,9 +145,9 @@ void U::ChooseSplitServerFile(UpdateSource& source) try {
   source.TakeAddresses(file);
   assetsVersion = version;
 } catch (const std::exception& error) {
-  AssetBundleManager::TrackEvent(
-      "split_ser_res_error", {{"content", scenix::ToValue(SplitServerResVerMgr::LocalUpdateJson)},
-                              {"error_msg", error.what()}});
+  Analytics::TrackEvent("split_ser_res_error",
+                        {{"content", scenix::ToValue(SplitServerResVerMgr::LocalUpdateJson)},
+                         {"error_msg", error.what()}});
   SplitServerResVerMgr::Dispose();
   LogError(Format("split_ser_res error: {0}", error.what()));
 }

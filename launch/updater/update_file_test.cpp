@@ -1,3 +1,4 @@
+#include "assets/bundles/asset_bundle_manager.h"
 #include "assets/selection/split_server_res_ver_mgr.h"
 #include "core/config/config.h"
 #include "core/config/game_config.h"

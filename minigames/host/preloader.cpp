@@ -5,7 +5,7 @@
 #include <exception>
 #include <utility>
 
-#include "assets/bundles/asset_bundle_manager.h"
+#include "assets/bundles/track_events.h"
 #include "engine/asset/asset_bundle.h"
 #include "engine/base/guard.h"
 #include "engine/base/log.h"
@@ -18,7 +18,7 @@
 namespace MiniGame::Preload {
 
 using namespace scenix;
-using Druv::Base::AssetBundleManager;
+using Druv::Base::Analytics;
 
 namespace {
 
@@ -78,7 +78,7 @@ Routine MiniGameAssetBundleManager::FetchText(std::string url, TextCallback cb) 
 }
 
 void MiniGameAssetBundleManager::FailManifest(const std::string& error, const std::string& url) {
-  AssetBundleManager::TrackEvent("load_minigame_manifest_error", ValueMap());
+  Analytics::TrackEvent("load_minigame_manifest_error", ValueMap());
   Log::Error("load minigame_manifest error code:{0} url:{1}", error, url);
   Destroy(GetSceneObject());
 }
