@@ -10,6 +10,7 @@
 
 #include "assets/bundles/asset_bundle_manager.h"
 #include "assets/bundles/asset_loader.h"
+#include "assets/bundles/bundle_paths.h"
 #include "assets/versions/running_version.h"
 #include "core/crypto/crc32.h"
 #include "engine/asset/asset.h"
@@ -26,6 +27,7 @@ namespace Druv::Script {
 
 using Base::AssetBundleManager;
 using Base::AssetLoader;
+using Base::BundlePaths;
 using scenix::Log;
 using scenix::Preferences;
 using scenix::Routine;
@@ -71,8 +73,8 @@ void DropPack(const std::string& name) {
 
 // Whether every host has been asked for the bundle in vain.
 bool AreOutOfReach(const std::string& bundle) {
-  const int32_t* const tries = AssetBundleManager::cacheRetryTimesDic.Find(
-      AssetBundleManager::GetEncryAssetBundleName(bundle));
+  const int32_t* const tries =
+      AssetBundleManager::cacheRetryTimesDic.Find(BundlePaths::GetEncryAssetBundleName(bundle));
   return tries != nullptr && *tries > std::ssize(AssetBundleManager::resource_urls);
 }
 

@@ -8,6 +8,7 @@
 #include <utility>
 
 #include "assets/bundles/asset_bundle_manager.h"
+#include "assets/bundles/bundle_paths.h"
 #include "core/config/game_config.h"
 #include "core/crypto/crc32.h"
 #include "core/logging/log_debug.h"
@@ -26,6 +27,7 @@
 namespace Druv::Script {
 
 using Base::AssetBundleManager;
+using Base::BundlePaths;
 using scenix::Log;
 using scenix::Preferences;
 
@@ -149,7 +151,7 @@ void LuaManager::UsePersistentFiles(const std::string& abName) {
   RemoveHastAssetByABName(abName, AssetBundleManager::hashStreamingAssets,
                           "hash_sctreaming_assets");
   RemoveHastAssetByABName(abName, AssetBundleManager::GetHashCaching(), "hash_caching_assets");
-  const std::string stored = AssetBundleManager::GetEncryAssetBundleName(abName);
+  const std::string stored = BundlePaths::GetEncryAssetBundleName(abName);
   if (!AssetBundleManager::hashPersistent) {
     Log::Info("AssetBundleManager.hashPersistent is null.");
     return;

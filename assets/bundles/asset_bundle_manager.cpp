@@ -2,6 +2,8 @@
 
 #include <exception>
 
+#include "assets/bundles/bundle_paths.h"
+#include "assets/bundles/bundle_state.h"
 #include "assets/bundles/track_events.h"
 #include "assets/download/fs_mgr.h"
 #include "core/logging/string_ex.h"
@@ -44,7 +46,7 @@ void AssetBundleManager::OnDestroy() {
                        hashStreamingAssetsFiles2, hashPersistent,   hashLocal};
   ForgetLists();  // first: a thread that saves a list must not take an emptied one for the current
   for (const List& list : used) ClearHashCheckData(list);
-  perStart.Reset();
+  BundleState::perStart.Reset();
   Analytics::ForgetUserUniformProperties();
 }
 
@@ -106,9 +108,9 @@ const auto kManager = scenix::Register<M, scenix::Component>()
                           .Method<&M::IsIdle>()
                           .Property<&M::Count>()
                           .Field<&M::loadAbType>()
-                          .Field<&M::m_workparam>()
-                          .Field<&M::m_abBaseOffset>()
-                          .Field<&M::m_abNameMod>()
+                          .Field<&BundlePaths::m_workparam>()
+                          .Field<&BundlePaths::m_abBaseOffset>()
+                          .Field<&BundlePaths::m_abNameMod>()
                           .Field<&M::ENABLE_ASSETBUNDLE_CRC>()
                           .Field<&M::ENABLE_WX_ASSETBUNDLE>()
                           .Method<&M::CleanupStaticVariables>()
@@ -141,14 +143,14 @@ const auto kSources = scenix::Extend<M>()
                           .Method<&M::IsNewCaching>()
                           .Method<&M::GetDiffList>()
                           .Method<&M::GetResSize>()
-                          .Method<&M::SetEncryptSets>()
-                          .Method<&M::IsEncryptType>()
-                          .Method<&M::GetEncryPath>()
-                          .Method<&M::GetEncryAssetBundleName>()
+                          .Method<&BundlePaths::SetEncryptSets>()
+                          .Method<&BundlePaths::IsEncryptType>()
+                          .Method<&BundlePaths::GetEncryPath>()
+                          .Method<&BundlePaths::GetEncryAssetBundleName>()
                           .Method<&M::LocalPath>()
-                          .Method<&M::LocalPathNoVer>()
-                          .Method<&M::GetMixedRealABPath>()
-                          .Method<&M::GetABOffset>()
+                          .Method<&BundlePaths::LocalPathNoVer>()
+                          .Method<&BundlePaths::GetMixedRealABPath>()
+                          .Method<&BundlePaths::GetABOffset>()
                           .Property<&M::GetHashRemote, &M::SetHashRemote>("hashRemote")
                           .Property<&M::GetHashCaching, &M::SetHashCaching>("hashCaching")
                           .Field<&M::hashPersistent>()
@@ -243,15 +245,17 @@ const auto kStartUp =
         .Property<&M::IsEnableDATA_CDN>()
         .Property<&M::UpdateConfigEncryptKey>()
         .Method<&M::OnEvent>()
-        .Property<&M::GetBaseDownloadingURL, &M::SetBaseDownloadingURL>("BaseDownloadingURL")
-        .Property<&M::GetBaseDownloadingPath>("BaseDownloadingPath")
-        .Property<&M::GetBaseInternalPath, &M::SetBaseInternalPath>("BaseInternalPath")
-        .Property<&M::GetHttpDownloadingPath>("HttpDownloadingPath")
-        .Property<&M::GetPersistentCachingPath>("PersistentCachingPath")
+        .Property<&BundlePaths::GetBaseDownloadingURL, &BundlePaths::SetBaseDownloadingURL>(
+            "BaseDownloadingURL")
+        .Property<&BundlePaths::GetBaseDownloadingPath>("BaseDownloadingPath")
+        .Property<&BundlePaths::GetBaseInternalPath, &BundlePaths::SetBaseInternalPath>(
+            "BaseInternalPath")
+        .Property<&BundlePaths::GetHttpDownloadingPath>("HttpDownloadingPath")
+        .Property<&BundlePaths::GetPersistentCachingPath>("PersistentCachingPath")
         .Field<&M::UPDATE_CONFIG>()
         .Field<&M::serverUpdateJson>()
         .Field<&M::DATA_CDN>()
-        .Field<&M::basePersistentPath>()
+        .Field<&BundlePaths::basePersistentPath>()
         .Field<&M::file_url>()
         .Field<&M::res_key>()
         .Field<&M::ch_res_key>()

@@ -139,16 +139,7 @@ class AssetBundleManager : public scenix::Component, public IStaticCleanup {
   static bool IsNewCaching(const std::string& name);
   static std::optional<Names> GetDiffList(bool addLangRes);
   static int32_t GetResSize(const std::string& name);
-  static void SetEncryptSets();
-  static bool IsEncryptType(const std::string& fileName);
-  static std::string GetEncryPath(const std::string& path, bool isManifest,
-                                  const std::string& fileName);
-  static std::string GetEncryAssetBundleName(const std::string& fileName);
   static std::string LocalPath(const std::string& name, bool isManifest);
-  static std::string LocalPathNoVer(const std::string& name, bool isManifest);
-  static bool GetMixedRealABPath(const std::string& assetBundlePath, std::string& mixedABPath);
-  static int32_t GetABOffset(int32_t baseOffset, int32_t nameMod, const std::string& abName);
-  static std::string GetStreamingBundleRoot();  // of shipped bundles; any thread
 
   static List GetHashRemote();
   static void SetHashRemote(
@@ -234,14 +225,6 @@ class AssetBundleManager : public scenix::Component, public IStaticCleanup {
   static bool UseAotObjectContainerInEditor();         // never
   static void SetUseAotObjectContainerInEditor(bool);  // without effect
 
-  static const std::string& GetBaseDownloadingURL();
-  static void SetBaseDownloadingURL(const std::string& url);
-  static const std::string& GetBaseDownloadingPath();
-  static const std::string& GetBaseInternalPath();
-  static void SetBaseInternalPath(const std::string& path);
-  static std::string GetHttpDownloadingPath();    // root of the download cache; any thread
-  static std::string GetPersistentCachingPath();  // root of the engine's own bundle cache
-
   // --- State that scripts read and set.
   static scenix::Event<> OnDestroyAction;
   static scenix::Delegate<void(const std::string& name)> OnTryLoad;
@@ -251,7 +234,6 @@ class AssetBundleManager : public scenix::Component, public IStaticCleanup {
   static std::string UPDATE_CONFIG;
   static std::optional<std::string> serverUpdateJson;
   static std::string DATA_CDN;
-  static std::string basePersistentPath;
   static std::optional<std::string> file_url;
   static std::string res_key;
   static std::string ch_res_key;
@@ -267,9 +249,6 @@ class AssetBundleManager : public scenix::Component, public IStaticCleanup {
   static bool IsNeedCopyStreamingasset;
   static Names m_Variants;
   static scenix::Ref<scenix::BundleManifest> m_AssetBundleManifest;
-  static int32_t m_workparam;
-  static int32_t m_abBaseOffset;
-  static int32_t m_abNameMod;
   static float loadTimeThreshold;
   static int32_t loadAbType;
   static std::unordered_set<std::string> loadAbSynSet;
@@ -401,12 +380,7 @@ class AssetBundleManager : public scenix::Component, public IStaticCleanup {
   static const bool kSteps;
   static StaticGroup loads;
   static StaticGroup lists;
-  static StaticGroup perStart;
-  static StaticGroup perProcess;
 
-  static std::string m_BaseDownloadingURL;
-  static std::string m_BaseDownloadingPath;
-  static std::string m_BaseInternalPath;
   static scenix::SharedRef<EncryptResourceWorker> m_EncryptResourceWorker;
   static scenix::Ref<scenix::SceneObject> mConfirmUI;
 
@@ -432,7 +406,6 @@ class AssetBundleManager : public scenix::Component, public IStaticCleanup {
   static std::list<Record> m_BundleToUnLoad;  // the latest released first
   static std::unordered_set<std::string> secondUnloadSet;
 
-  static std::atomic<bool> sAssetEncrptSets;  // whether the protected kinds are known
   static NameMap<bool> checkCachPathExistDic;
   static NameMap<int32_t> m_AssetBundleName2Size;
   static std::unordered_set<std::string> variantNames;  // of bundles that have variants

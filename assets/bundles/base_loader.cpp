@@ -3,6 +3,7 @@
 #include <filesystem>
 
 #include "assets/bundles/asset_bundle_manager.h"
+#include "assets/bundles/bundle_paths.h"
 #include "core/util/platform_folder.h"
 #include "engine/device/device.h"
 #include "engine/object/register.h"
@@ -50,8 +51,8 @@ void BaseLoader::Start() {
 
 scenix::Routine BaseLoader::Initialize() {
   GetSceneObject()->KeepAcrossScenes();
-  AssetBundleManager::SetBaseDownloadingURL(GetBasePersistentUrl());
-  AssetBundleManager::SetBaseInternalPath(GetStreamingAssetsPath());
+  BundlePaths::SetBaseDownloadingURL(GetBasePersistentUrl());
+  BundlePaths::SetBaseInternalPath(GetStreamingAssetsPath());
   AssetBundleManager::loadTimeThreshold = loadTimeThreshold;
   co_await AssetBundleManager::Initialize(GetPlatformFolderForAssetBundles());
 }

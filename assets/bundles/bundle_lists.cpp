@@ -4,6 +4,7 @@
 #include <string>
 
 #include "assets/bundles/asset_bundle_manager.h"
+#include "assets/bundles/bundle_paths.h"
 
 namespace Druv::Base {
 
@@ -28,7 +29,7 @@ std::string BundleLists::GetResUrlOffset(const std::string& abName) {
 }
 void BundleLists::SaveCachingHash(const std::string& abName, int64_t checkSum) {
   const auto remote = GetRemoteList();
-  const std::string stored = AssetBundleManager::GetEncryAssetBundleName(abName);
+  const std::string stored = BundlePaths::GetEncryAssetBundleName(abName);
   if (remote && remote->GetCheckSum(stored) == checkSum) {
     AssetBundleManager::SaveCachingHash(abName);
   }

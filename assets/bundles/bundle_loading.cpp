@@ -10,6 +10,7 @@
 #include <vector>
 
 #include "assets/bundles/asset_bundle_manager.h"
+#include "assets/bundles/bundle_paths.h"
 #include "assets/bundles/track_events.h"
 #include "assets/download/fs_mgr.h"
 #include "core/config/config.h"
@@ -137,7 +138,7 @@ void AssetBundleManager::TakeFetch(const Record& record) {
 bool AssetBundleManager::IsAsListed(const std::string& name, const scenix::Bytes& content) {
   const List remote = GetHashRemote();
   if (!remote) return false;
-  const std::string stored = GetEncryAssetBundleName(name);
+  const std::string stored = BundlePaths::GetEncryAssetBundleName(name);
   const int32_t size = remote->GetSize(stored);
   return (size < 1 || std::ssize(content) == size) &&
          static_cast<int64_t>(Common::Crc32(content)) == remote->GetCheckSum(stored);

@@ -11,6 +11,7 @@
 
 #include "assets/bundles/asset_bundle_manager.h"
 #include "assets/bundles/asset_loader.h"
+#include "assets/bundles/bundle_paths.h"
 #include "assets/bundles/track_events.h"
 #include "assets/download/bg_download_file_mgr.h"
 #include "assets/download/bg_download_mgr.h"
@@ -193,7 +194,7 @@ void AssetBundleManager::StartLoad(const Record& record, bool isManifest) {
     if (GetHashRemote() || s_IsLocalReviewing) GiveUp(name, "no list has it");
     return;
   }
-  if (IsEncryptType(name)) return StartProtectedLoad(list, record, isManifest);
+  if (BundlePaths::IsEncryptType(name)) return StartProtectedLoad(list, record, isManifest);
   if (name == BaseLoader::GetPlatformFolderForAssetBundles()) {
     scenix::ValueMap event = DescribeSource(name, *list);
     event.Set("abPath", list->pathFunc(name));
@@ -214,7 +215,7 @@ void AssetBundleManager::StartProtectedLoad(const List& list, const Record& reco
   }
   record->m_WWW = std::make_shared<EncryptResourceLoader>(name, path, true);
   if (list == hashPersistent || list == GetHashCaching()) {  // may have been damaged since
-    record->m_WWW->checkSum = list->GetCheckSum(GetEncryAssetBundleName(name));
+    record->m_WWW->checkSum = list->GetCheckSum(BundlePaths::GetEncryAssetBundleName(name));
   }
   scenix::ValueMap event = DescribeSource(name, *list);
   event.Set("hashRemote_is_hashStream", remote == hashStreamingAssets);

@@ -8,6 +8,7 @@
 #include <utility>
 
 #include "assets/bundles/asset_bundle_manager.h"
+#include "assets/bundles/bundle_paths.h"
 #include "assets/bundles/track_events.h"
 #include "assets/download/bg_download_file_mgr.h"
 #include "assets/download/bg_download_mgr.h"
@@ -183,7 +184,8 @@ scenix::SharedRef<scenix::BundleDownload> AssetBundleManager::LoadFromCacheOrDow
 // What is longer than its list says can't be the file, and may be long enough to fill the memory.
 void AssetBundleManager::Fetch(const Record& record, const std::string& url) {
   const List remote = GetHashRemote();
-  const int32_t size = remote ? remote->GetSize(GetEncryAssetBundleName(record->GetName())) : 0;
+  const int32_t size =
+      remote ? remote->GetSize(BundlePaths::GetEncryAssetBundleName(record->GetName())) : 0;
   const Quiet quiet(record->isRetry);
   record->m_cWWW = makeWWWPure(url, CONST_MAX_TIME_OUT);
   if (record->m_cWWW && size >= 1) record->m_cWWW->LimitBody(size);
@@ -198,7 +200,7 @@ void AssetBundleManager::NoteRefusal(LoadedAssetBundle& record, int64_t status) 
 
 void AssetBundleManager::ReWWW(const Record& la, const std::string& error, const std::string&) {
   if (!la || la->GetWait() == LoadedAssetBundle::Wait::Pause) return;
-  const std::string stored = GetEncryAssetBundleName(la->GetName());
+  const std::string stored = BundlePaths::GetEncryAssetBundleName(la->GetName());
   RetryTimes(stored);
   if (la->refusals >= static_cast<int32_t>(HostCount())) {
     GiveUp(la->GetName(), "every host refused it");
@@ -213,7 +215,7 @@ void AssetBundleManager::ReWWW(const Record& la, const std::string& error, const
 void AssetBundleManager::FetchAgain(const Record& la, const std::string& error) {
   const std::string name = la->GetName();
   const List source = GetHashCheck(name);
-  const std::string stored = GetEncryAssetBundleName(name);
+  const std::string stored = BundlePaths::GetEncryAssetBundleName(name);
   if (!CheckLocalHash(stored)) abBundleDic.erase(name);
   const bool wasDownload = la->m_bgId != 0;
   BgDownloadMgr::Instance()->CancleTask(name);
@@ -232,8 +234,8 @@ void AssetBundleManager::FetchAgain(const Record& la, const std::string& error) 
   if (url.empty() || remote->GetCheckSum(stored) == 0) {
     Log::Error("download url is null");
     GiveUp(name, "no list has it");
-  } else if (IsEncryptType(name)) {
-    const std::string path = m_BaseDownloadingPath + stored;
+  } else if (BundlePaths::IsEncryptType(name)) {
+    const std::string path = BundlePaths::GetBaseDownloadingPath() + stored;
     m_DownloadingErrors.erase(path);
     Fetch(la, url);
     la->m_WWW = std::make_shared<EncryptResourceLoader>(name, path, true);
@@ -250,7 +252,7 @@ void AssetBundleManager::FetchAgain(const Record& la, const std::string& error) 
 void AssetBundleManager::ReportRetry(const LoadedAssetBundle& la, const std::string& error,
                                      const std::string& url, const List& source) {
   const std::string& name = la.GetName();
-  const std::string stored = GetEncryAssetBundleName(name);
+  const std::string stored = BundlePaths::GetEncryAssetBundleName(name);
   const List remote = GetHashRemote();
   const int32_t others = retries.GetSize() - 1;
   Log::Error("{4} ReWWW:{2},{0},{1},{3}{5}", name, la.m_cachedAssetBundle.hash, error, la.m_bgId,
@@ -267,7 +269,7 @@ void AssetBundleManager::ReportRetry(const LoadedAssetBundle& la, const std::str
        {"hash", la.m_cachedAssetBundle.hash},
        {"url", url},
        {"m_bgId", la.m_bgId},
-       {"isEncryptType", IsEncryptType(name)},
+       {"isEncryptType", BundlePaths::IsEncryptType(name)},
        {"assetBundleEncryPath", stored},
        {"error", error},
        {"system_memory_size", scenix::Device::Profile().memoryMegabytes}});

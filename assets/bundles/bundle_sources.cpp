@@ -11,6 +11,7 @@
 
 #include "assets/bundles/asset_bundle_manager.h"
 #include "assets/bundles/asset_loader.h"
+#include "assets/bundles/bundle_paths.h"
 #include "assets/bundles/shipped_bundles.h"
 #include "assets/bundles/track_events.h"
 #include "assets/download/bg_download_file_mgr.h"
@@ -81,21 +82,21 @@ void AssetBundleManager::InitHashCheck() {
   const List remote = GetHashRemote();
   mCacheList = {GetHashCaching(), hashStreamingAssets, hashPersistent, remote};
   remoteLoadFunc = &AssetBundleManager::LoadRemote;
-  needCopyStreamingasset.insert(GetHttpDownloadingPath() + "casualgame");
+  needCopyStreamingasset.insert(BundlePaths::GetHttpDownloadingPath() + "casualgame");
   Log::Info("isLocal: {0}, hashRemote is null: {1}, hashRemoteName:{2}", isLocal, remote == nullptr,
             NameOf(remote));
   if (remote && !isLocal && !IsOlderVersion(remote)) {
     remote->name = "hashRemote";
     remote->loadFunc = remoteLoadFunc;
     remote->pathFunc = [](const std::string& name) {
-      return GetResUrlOffset(GetEncryAssetBundleName(name)).value_or("");
+      return GetResUrlOffset(BundlePaths::GetEncryAssetBundleName(name)).value_or("");
     };
   }
   if (hashPersistent) {
     hashPersistent->name = "hashPersistent";
     hashPersistent->loadFunc = loadFuncLocal;
     hashPersistent->pathFunc = [](const std::string& name) {
-      return GetEncryPath(m_BaseDownloadingPath + name, false, name);
+      return BundlePaths::GetEncryPath(BundlePaths::GetBaseDownloadingPath() + name, false, name);
     };
   }
 }
@@ -104,7 +105,7 @@ AssetBundleManager::List AssetBundleManager::GetHashCheck(const std::string& nam
   if (s_IsLocalReviewing) return hashStreamingAssets;
   const List remote = GetHashRemote();
   if (!remote) return nullptr;
-  const std::string stored = GetEncryAssetBundleName(name);
+  const std::string stored = BundlePaths::GetEncryAssetBundleName(name);
   const int64_t checkSum = remote->GetCheckSum(stored);
   if (checkSum == 0) return nullptr;
   for (const List& list : scenix::Walk(mCacheList)) {
@@ -118,7 +119,7 @@ void AssetBundleManager::LoadFile(const List& hc, const std::string& name, const
   std::string path = hc->pathFunc ? hc->pathFunc(name) : "";
   const auto crc = static_cast<uint32_t>(hc->GetScenixCrc(name));
   if (crc == 0) Log::Warning("crc==0 " + name);
-  GetMixedRealABPath(path, path);
+  BundlePaths::GetMixedRealABPath(path, path);
   auto creation = LoadFromFileAsync(record, path, crc, offset);
   record->m_AssetBundleRequest = std::move(creation);
   BundleToLoadingAdd(record);
@@ -131,14 +132,18 @@ void AssetBundleManager::LoadLocal(const List& hc, const std::string& name, cons
 
 void AssetBundleManager::LoadBehindFiller(const List& hc, const std::string& name,
                                           const Record& record, bool, bool) {
-  LoadFile(hc, name, record, static_cast<uint64_t>(GetABOffset(m_abBaseOffset, m_abNameMod, name)));
+  LoadFile(hc, name, record,
+           static_cast<uint64_t>(BundlePaths::GetABOffset(BundlePaths::m_abBaseOffset,
+                                                          BundlePaths::m_abNameMod, name)));
 }
 
 void AssetBundleManager::LoadShipped(const List& hc, const std::string& name, const Record& record,
                                      bool isManifest, bool isEnc) {
-  if (ShippedBundles(m_workparam, m_abBaseOffset, m_abNameMod).HasFiller()) {
+  if (ShippedBundles(BundlePaths::m_workparam, BundlePaths::m_abBaseOffset,
+                     BundlePaths::m_abNameMod)
+          .HasFiller()) {
     loadFuncLocalSteamingOffset(hc, name, record, isManifest, isEnc);
-  } else if (m_workparam < 1) {
+  } else if (BundlePaths::m_workparam < 1) {
     loadFuncLocal(hc, name, record, isManifest, isEnc);
   } else {
     EncryptResourceWorker& worker = *m_EncryptResourceWorker;
@@ -184,7 +189,7 @@ bool AssetBundleManager::IsRemote(const std::string& name) {
 
 bool AssetBundleManager::IsInRemote(const std::string& name) {
   const List remote = GetHashRemote();
-  return remote && remote->Contains(GetEncryPath(name, false, name));
+  return remote && remote->Contains(BundlePaths::GetEncryPath(name, false, name));
 }
 
 bool AssetBundleManager::IsInCaching(const std::string& name) {
@@ -194,14 +199,14 @@ bool AssetBundleManager::IsInCaching(const std::string& name) {
   const List remote = GetHashRemote();
   const std::string hash = remote ? remote->GetHash(name) : "";
   if (hash.empty()) return false;
-  const std::string path =
-      GetPersistentCachingPath() + name.substr(0, name.find('.')) + "/" + hash + "/__data";
+  const std::string path = BundlePaths::GetPersistentCachingPath() +
+                           name.substr(0, name.find('.')) + "/" + hash + "/__data";
   std::error_code ignored;
   return checkCachPathExistDic[name] = std::filesystem::exists(path, ignored);
 }
 
 bool AssetBundleManager::IsNewCaching(const std::string& name) {
-  const std::string stored = GetEncryAssetBundleName(name);
+  const std::string stored = BundlePaths::GetEncryAssetBundleName(name);
   const List remote = GetHashRemote();
   const List caching = GetHashCaching();
   const int64_t checkSum = remote ? remote->GetCheckSum(stored) : 0;
@@ -241,23 +246,6 @@ int32_t AssetBundleManager::GetResSize(const std::string& name) {
   return m_AssetBundleName2Size[name] = size;
 }
 
-void AssetBundleManager::SetEncryptSets() {
-  sAssetEncrptSets = true;
-}
-
-bool AssetBundleManager::IsEncryptType(const std::string& fileName) {
-  return sAssetEncrptSets && fileName.ends_with("luascript");
-}
-
-std::string AssetBundleManager::GetEncryPath(const std::string& path, bool isManifest,
-                                             const std::string& fileName) {
-  return isManifest || !IsEncryptType(fileName) || path.ends_with(".zip") ? path : path + ".zip";
-}
-
-std::string AssetBundleManager::GetEncryAssetBundleName(const std::string& fileName) {
-  return IsEncryptType(fileName) ? fileName + ".zip" : fileName;
-}
-
 std::string AssetBundleManager::LocalPath(const std::string& name, bool) {
   const List list = GetHashCheck(name);
   if (list && list->pathFunc) return list->pathFunc(name);
@@ -265,35 +253,8 @@ std::string AssetBundleManager::LocalPath(const std::string& name, bool) {
   return {};
 }
 
-std::string AssetBundleManager::LocalPathNoVer(const std::string& name, bool isManifest) {
-  const std::string saved = GetEncryPath(m_BaseDownloadingPath + name, isManifest, name);
-  std::error_code ignored;
-  if (std::filesystem::exists(saved, ignored)) return saved;
-  return GetEncryPath(m_BaseInternalPath + name, isManifest, name);
-}
-
-std::string AssetBundleManager::GetStreamingBundleRoot() {
-  return BaseLoader::GetStreamingAssetsPath();
-}
-
-bool AssetBundleManager::GetMixedRealABPath(const std::string& assetBundlePath,
-                                            std::string& mixedABPath) {
-  const ShippedBundles shipped(m_workparam, m_abBaseOffset, m_abNameMod);
-  const auto stored = assetBundlePath.starts_with(scenix::Device::StreamingAssetsPath())
-                          ? shipped.FindStored(assetBundlePath, m_BaseInternalPath)
-                          : std::nullopt;
-  mixedABPath = stored.value_or(assetBundlePath);
-  return stored.has_value();
-}
-
-int32_t AssetBundleManager::GetABOffset(int32_t baseOffset, int32_t nameMod,
-                                        const std::string& abName) {
-  const auto length = static_cast<int32_t>(scenix::Utf16Length(abName));
-  return baseOffset + (nameMod == 0 ? length : length % nameMod);
-}
-
 bool AssetBundleManager::AddNeedCopyStreamingassetSets(const std::string& path) {
-  const std::string folder = GetHttpDownloadingPath() + path;
+  const std::string folder = BundlePaths::GetHttpDownloadingPath() + path;
   Log::Info("need copy Streamingasset dir:" + folder);
   return needCopyStreamingasset.insert(folder).second;
 }

@@ -11,6 +11,7 @@
 
 #include "assets/bundles/asset_bundle_manager.h"
 #include "assets/bundles/bundle_lists.h"
+#include "assets/bundles/bundle_paths.h"
 #include "assets/bundles/event_recorder.h"
 #include "assets/download/bg_download_file_mgr.h"
 #include "assets/download/fs_mgr.h"
@@ -38,12 +39,12 @@ class BundleSources : public testing::Test {
     scenix::Device::SetFolders(folder_ / "data", folder_ / "package");
     Reset();
     BundleLists::Install();
-    M::SetBaseDownloadingURL("file://" + saved_.string() + "/");
+    BundlePaths::SetBaseDownloadingURL("file://" + saved_.string() + "/");
   }
   ~BundleSources() override {
     Reset();
     BundleCatalog::Install(nullptr);
-    M::SetBaseDownloadingURL("");
+    BundlePaths::SetBaseDownloadingURL("");
     Preferences::DeleteAll();
   }
   static void Reset() {
@@ -128,7 +129,7 @@ TEST_F(BundleSources, ShippedBundlesBeginBehindAFiller) {
     int32_t offset;
   } cases[] = {{7, 103}, {0, 110}, {-1, 100}, {-3, 101}};
   for (const auto& [mod, offset] : cases)
-    EXPECT_EQ(M::GetABOffset(100, mod, "ten/长letrs"), offset);
+    EXPECT_EQ(BundlePaths::GetABOffset(100, mod, "ten/长letrs"), offset);
 }
 
 TEST_F(BundleSources, ACachedBundleIsTakenBackOnlyWhenItIsWhole) {
@@ -167,7 +168,7 @@ TEST_F(BundleSources, ACachedBundleIsTakenBackOnlyWhenItIsWhole) {
 
 TEST_F(BundleSources, ListsAreSavedAndReadBack) {
   Install(R"({"list": {"a": ["1", "h"], "luascript.zip": ["2"]}})");
-  M::SetEncryptSets();
+  BundlePaths::SetEncryptSets();
   M::SaveLocalHash("a");
   M::SaveLocalHash("luascript");
   M::SaveLocalHash("unknown");
@@ -207,7 +208,7 @@ TEST_F(BundleSources, CleaningTakesOnlyWhatItIsMeantFor) {
     write(cache_ / name);
   }
   write(saved_ / "update.json");
-  M::SetBaseDownloadingURL("");  // as before the start-up
+  BundlePaths::SetBaseDownloadingURL("");  // as before the start-up
   M::CleanCachedLocalVirtualFiles();
   EXPECT_THAT(names(cache_), ElementsAre("ncfiles.txt", "split_server"));
   EXPECT_EQ(events_["clean_cached_virtual_files"]["deleteCount"], scenix::Value("2"));

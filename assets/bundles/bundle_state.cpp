@@ -1,5 +1,7 @@
 // Every static variable of the bundle manager, in the group that says when it is reset.
 
+#include "assets/bundles/bundle_state.h"
+
 #include <atomic>
 #include <cstdint>
 #include <deque>
@@ -13,6 +15,7 @@
 #include <vector>
 
 #include "assets/bundles/asset_bundle_manager.h"
+#include "assets/bundles/bundle_paths.h"
 
 namespace Druv::Base {
 
@@ -55,83 +58,80 @@ scenix::SharedSlot<hashCheck> M::_hashCaching =
     lists.AddWith(_hashCaching, [] { _hashCaching.Set(nullptr); });
 
 // What else is reset at the component's end.
-StaticGroup M::perStart;
-scenix::Event<> M::OnDestroyAction = perStart.Add(OnDestroyAction);
-std::optional<std::string> M::serverUpdateJson = perStart.Add(serverUpdateJson);
-std::string M::basePersistentPath = perStart.Add(basePersistentPath);
-bool M::isLocal = perStart.Add(isLocal, false);
-bool M::s_IsReviewing = perStart.Add(s_IsReviewing, false);
-bool M::s_IsLocalReviewing = perStart.Add(s_IsLocalReviewing, false);
-M::Names M::m_Variants = perStart.Add(m_Variants);
-scenix::Ref<scenix::BundleManifest> M::m_AssetBundleManifest = perStart.Add(m_AssetBundleManifest);
-float M::loadTimeThreshold = perStart.Add(loadTimeThreshold, 222);
-std::unordered_set<std::string> M::loadAbSynSet = perStart.Add(loadAbSynSet);
-bool M::s_IsEnableHttpsocket2Rewww = perStart.Add(s_IsEnableHttpsocket2Rewww, true);
-bool M::isOpenCheckRemoveBundle = perStart.Add(isOpenCheckRemoveBundle, false);
-bool M::MAJOR_UNLOAD_TYPE = perStart.Add(MAJOR_UNLOAD_TYPE, true);
-std::string M::m_BaseDownloadingURL = perStart.Add(m_BaseDownloadingURL);
-std::string M::m_BaseDownloadingPath = perStart.Add(m_BaseDownloadingPath);
-std::string M::m_BaseInternalPath = perStart.Add(m_BaseInternalPath);
+scenix::Event<> M::OnDestroyAction = BundleState::perStart.Add(OnDestroyAction);
+std::optional<std::string> M::serverUpdateJson = BundleState::perStart.Add(serverUpdateJson);
+bool M::isLocal = BundleState::perStart.Add(isLocal, false);
+bool M::s_IsReviewing = BundleState::perStart.Add(s_IsReviewing, false);
+bool M::s_IsLocalReviewing = BundleState::perStart.Add(s_IsLocalReviewing, false);
+M::Names M::m_Variants = BundleState::perStart.Add(m_Variants);
+scenix::Ref<scenix::BundleManifest> M::m_AssetBundleManifest =
+    BundleState::perStart.Add(m_AssetBundleManifest);
+float M::loadTimeThreshold = BundleState::perStart.Add(loadTimeThreshold, 222);
+std::unordered_set<std::string> M::loadAbSynSet = BundleState::perStart.Add(loadAbSynSet);
+bool M::s_IsEnableHttpsocket2Rewww = BundleState::perStart.Add(s_IsEnableHttpsocket2Rewww, true);
+bool M::isOpenCheckRemoveBundle = BundleState::perStart.Add(isOpenCheckRemoveBundle, false);
+bool M::MAJOR_UNLOAD_TYPE = BundleState::perStart.Add(MAJOR_UNLOAD_TYPE, true);
 scenix::SharedRef<EncryptResourceWorker> M::m_EncryptResourceWorker =
-    perStart.Add(m_EncryptResourceWorker);
-M::NameMap<std::string> M::m_DownloadingErrors = perStart.Add(m_DownloadingErrors);
-std::atomic<bool> M::sAssetEncrptSets = perStart.Add(sAssetEncrptSets, false);
-M::NameMap<bool> M::checkCachPathExistDic = perStart.Add(checkCachPathExistDic);
-M::NameMap<int32_t> M::m_AssetBundleName2Size = perStart.Add(m_AssetBundleName2Size);
-std::unordered_set<std::string> M::variantNames = perStart.Add(variantNames);
-scenix::Ref<scenix::BundleManifest> M::variantNamesOf = perStart.Add(variantNamesOf);
+    BundleState::perStart.Add(m_EncryptResourceWorker);
+M::NameMap<std::string> M::m_DownloadingErrors = BundleState::perStart.Add(m_DownloadingErrors);
+M::NameMap<bool> M::checkCachPathExistDic = BundleState::perStart.Add(checkCachPathExistDic);
+M::NameMap<int32_t> M::m_AssetBundleName2Size = BundleState::perStart.Add(m_AssetBundleName2Size);
+std::unordered_set<std::string> M::variantNames = BundleState::perStart.Add(variantNames);
+scenix::Ref<scenix::BundleManifest> M::variantNamesOf = BundleState::perStart.Add(variantNamesOf);
 
 // What lasts through a restart.
-StaticGroup M::perProcess;
-scenix::Delegate<void(const std::string& name)> M::OnTryLoad = perProcess.Add(OnTryLoad);
+scenix::Delegate<void(const std::string& name)> M::OnTryLoad =
+    BundleState::perProcess.Add(OnTryLoad);
 scenix::Delegate<void(const std::string& name, const scenix::Value& asset)> M::CheckCallback =
-    perProcess.Add(CheckCallback);
+    BundleState::perProcess.Add(CheckCallback);
 scenix::Delegate<void(const std::string& mark, const scenix::Value& args)> M::on_event =
-    perProcess.Add(on_event);
-std::string M::UPDATE_CONFIG = perProcess.Add(UPDATE_CONFIG, "update.json");
-std::string M::DATA_CDN = perProcess.Add(DATA_CDN);
-std::optional<std::string> M::file_url = perProcess.Add(file_url);
-std::string M::res_key = perProcess.Add(res_key);
-std::string M::ch_res_key = perProcess.Add(ch_res_key);
-bool M::isManifestDone = perProcess.Add(isManifestDone, false);
-bool M::IsNeedCopyStreamingasset = perProcess.Add(IsNeedCopyStreamingasset, true);
-int32_t M::m_workparam = perProcess.Add(m_workparam, 0);
-int32_t M::m_abBaseOffset = perProcess.Add(m_abBaseOffset, 0);
-int32_t M::m_abNameMod = perProcess.Add(m_abNameMod, 0);
-int32_t M::loadAbType = perProcess.Add(loadAbType, 2);
-std::unordered_set<std::string> M::needCopyStreamingasset = perProcess.Add(needCopyStreamingasset);
-HashCheckLoadFunc M::loadFuncLocal = perProcess.Add(loadFuncLocal, &LoadLocal);
+    BundleState::perProcess.Add(on_event);
+std::string M::UPDATE_CONFIG = BundleState::perProcess.Add(UPDATE_CONFIG, "update.json");
+std::string M::DATA_CDN = BundleState::perProcess.Add(DATA_CDN);
+std::optional<std::string> M::file_url = BundleState::perProcess.Add(file_url);
+std::string M::res_key = BundleState::perProcess.Add(res_key);
+std::string M::ch_res_key = BundleState::perProcess.Add(ch_res_key);
+bool M::isManifestDone = BundleState::perProcess.Add(isManifestDone, false);
+bool M::IsNeedCopyStreamingasset = BundleState::perProcess.Add(IsNeedCopyStreamingasset, true);
+int32_t M::loadAbType = BundleState::perProcess.Add(loadAbType, 2);
+std::unordered_set<std::string> M::needCopyStreamingasset =
+    BundleState::perProcess.Add(needCopyStreamingasset);
+HashCheckLoadFunc M::loadFuncLocal = BundleState::perProcess.Add(loadFuncLocal, &LoadLocal);
 HashCheckLoadFunc M::loadFuncLocalSteamingOffset =
-    perProcess.Add(loadFuncLocalSteamingOffset, &LoadBehindFiller);
-HashCheckLoadFunc M::loadFuncLocalSteaming = perProcess.Add(loadFuncLocalSteaming, &LoadShipped);
-HashCheckLoadFunc M::remoteLoadFunc = perProcess.Add(remoteLoadFunc);
-std::optional<std::string> M::resource_url = perProcess.Add(resource_url);
-M::Names M::resource_urls = perProcess.Add(resource_urls);
-int32_t M::DNS_IND = perProcess.Add(DNS_IND, 0);
-scenix::SharedRef<scenix::ValueList> M::DNS_LIST = perProcess.Add(DNS_LIST);
-int32_t M::URL_LENGTH = perProcess.Add(URL_LENGTH, 2);
-std::vector<int32_t> M::time_list = perProcess.Add(time_list, {5, 10, 15, 20});
-scenix::OrderedMap<std::string, int32_t> M::cacheRetryTimesDic = perProcess.Add(cacheRetryTimesDic);
-bool M::ENABLE_RETRY_ADD_TIMESTAMP = perProcess.Add(ENABLE_RETRY_ADD_TIMESTAMP, true);
-int32_t M::RETRY_ADD_TIMESTAMP_THRESHOLD = perProcess.Add(RETRY_ADD_TIMESTAMP_THRESHOLD, 5);
-bool M::ENABLE_TEXTURE_DXT = perProcess.Add(ENABLE_TEXTURE_DXT, false);
-std::string M::DXT_FOLDER = perProcess.Add(DXT_FOLDER);
-int32_t M::ReWWW_Count = perProcess.Add(ReWWW_Count, 0);
-bool M::ENABLE_ASSETBUNDLE_CRC = perProcess.Add(ENABLE_ASSETBUNDLE_CRC, false);
-bool M::ENABLE_WX_ASSETBUNDLE = perProcess.Add(ENABLE_WX_ASSETBUNDLE, false);
-int32_t M::MEM_UNLOAD_SIZE = perProcess.Add(MEM_UNLOAD_SIZE, 500);
-int32_t M::MEM_UNLOAD_COUNT = perProcess.Add(MEM_UNLOAD_COUNT, 10);
-int32_t M::DEFAULT_UNLOAD_PERCENT = perProcess.Add(DEFAULT_UNLOAD_PERCENT, 50);
-int32_t M::TRIM_UNLOAD_COUNT_MIN = perProcess.Add(TRIM_UNLOAD_COUNT_MIN, 50);
-int32_t M::TRIM_UNLOAD_COUNT = perProcess.Add(TRIM_UNLOAD_COUNT, 200);
-int32_t M::UPDATE_NUM = perProcess.Add(UPDATE_NUM, 1);
-int32_t M::CHECK_FAKE_AB_SEC = perProcess.Add(CHECK_FAKE_AB_SEC, 3);
-bool M::isFramimgProcessingAvailable = perProcess.Add(isFramimgProcessingAvailable, false);
-float M::perFrameTime = perProcess.Add(perFrameTime, 1.0f / 26);
-float M::frameWaitMax = perProcess.Add(frameWaitMax, 5);
-float M::frameWaitCount = perProcess.Add(frameWaitCount, 0);
-scenix::Ref<scenix::SceneObject> M::mConfirmUI = perProcess.Add(mConfirmUI);
-int32_t M::isReport = perProcess.Add(isReport, -1);
-std::atomic<uint32_t> M::cachingListSaves = perProcess.Add(cachingListSaves, 0);
+    BundleState::perProcess.Add(loadFuncLocalSteamingOffset, &LoadBehindFiller);
+HashCheckLoadFunc M::loadFuncLocalSteaming =
+    BundleState::perProcess.Add(loadFuncLocalSteaming, &LoadShipped);
+HashCheckLoadFunc M::remoteLoadFunc = BundleState::perProcess.Add(remoteLoadFunc);
+std::optional<std::string> M::resource_url = BundleState::perProcess.Add(resource_url);
+M::Names M::resource_urls = BundleState::perProcess.Add(resource_urls);
+int32_t M::DNS_IND = BundleState::perProcess.Add(DNS_IND, 0);
+scenix::SharedRef<scenix::ValueList> M::DNS_LIST = BundleState::perProcess.Add(DNS_LIST);
+int32_t M::URL_LENGTH = BundleState::perProcess.Add(URL_LENGTH, 2);
+std::vector<int32_t> M::time_list = BundleState::perProcess.Add(time_list, {5, 10, 15, 20});
+scenix::OrderedMap<std::string, int32_t> M::cacheRetryTimesDic =
+    BundleState::perProcess.Add(cacheRetryTimesDic);
+bool M::ENABLE_RETRY_ADD_TIMESTAMP = BundleState::perProcess.Add(ENABLE_RETRY_ADD_TIMESTAMP, true);
+int32_t M::RETRY_ADD_TIMESTAMP_THRESHOLD =
+    BundleState::perProcess.Add(RETRY_ADD_TIMESTAMP_THRESHOLD, 5);
+bool M::ENABLE_TEXTURE_DXT = BundleState::perProcess.Add(ENABLE_TEXTURE_DXT, false);
+std::string M::DXT_FOLDER = BundleState::perProcess.Add(DXT_FOLDER);
+int32_t M::ReWWW_Count = BundleState::perProcess.Add(ReWWW_Count, 0);
+bool M::ENABLE_ASSETBUNDLE_CRC = BundleState::perProcess.Add(ENABLE_ASSETBUNDLE_CRC, false);
+bool M::ENABLE_WX_ASSETBUNDLE = BundleState::perProcess.Add(ENABLE_WX_ASSETBUNDLE, false);
+int32_t M::MEM_UNLOAD_SIZE = BundleState::perProcess.Add(MEM_UNLOAD_SIZE, 500);
+int32_t M::MEM_UNLOAD_COUNT = BundleState::perProcess.Add(MEM_UNLOAD_COUNT, 10);
+int32_t M::DEFAULT_UNLOAD_PERCENT = BundleState::perProcess.Add(DEFAULT_UNLOAD_PERCENT, 50);
+int32_t M::TRIM_UNLOAD_COUNT_MIN = BundleState::perProcess.Add(TRIM_UNLOAD_COUNT_MIN, 50);
+int32_t M::TRIM_UNLOAD_COUNT = BundleState::perProcess.Add(TRIM_UNLOAD_COUNT, 200);
+int32_t M::UPDATE_NUM = BundleState::perProcess.Add(UPDATE_NUM, 1);
+int32_t M::CHECK_FAKE_AB_SEC = BundleState::perProcess.Add(CHECK_FAKE_AB_SEC, 3);
+bool M::isFramimgProcessingAvailable =
+    BundleState::perProcess.Add(isFramimgProcessingAvailable, false);
+float M::perFrameTime = BundleState::perProcess.Add(perFrameTime, 1.0f / 26);
+float M::frameWaitMax = BundleState::perProcess.Add(frameWaitMax, 5);
+float M::frameWaitCount = BundleState::perProcess.Add(frameWaitCount, 0);
+scenix::Ref<scenix::SceneObject> M::mConfirmUI = BundleState::perProcess.Add(mConfirmUI);
+int32_t M::isReport = BundleState::perProcess.Add(isReport, -1);
+std::atomic<uint32_t> M::cachingListSaves = BundleState::perProcess.Add(cachingListSaves, 0);
 
 }  // namespace Druv::Base

@@ -6,6 +6,7 @@
 #include <utility>
 
 #include "assets/bundles/asset_bundle_manager.h"
+#include "assets/bundles/bundle_paths.h"
 #include "assets/bundles/track_events.h"
 #include "core/crypto/crc32.h"
 #include "engine/base/file.h"
@@ -143,7 +144,7 @@ void EncryptResourceWorker::ResourceLoad() {
 void EncryptResourceWorker::Serve(EncryptResourceLoader& request) const {
   const std::string path =
       shipped_
-          .FindStored(request.assetBundlePath, AssetBundleManager::GetStreamingBundleRoot(),
+          .FindStored(request.assetBundlePath, BundlePaths::GetStreamingBundleRoot(),
                       request.assetBundleName)
           .value_or(request.assetBundlePath);
   std::optional<Bytes> content;

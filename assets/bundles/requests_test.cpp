@@ -15,6 +15,7 @@
 
 #include "assets/bundles/asset_bundle_manager.h"
 #include "assets/bundles/asset_loader.h"
+#include "assets/bundles/bundle_paths.h"
 #include "assets/bundles/event_recorder.h"
 #include "assets/bundles/test_game.h"
 #include "assets/download/bg_download_mgr.h"
@@ -413,9 +414,9 @@ TEST(WaitingForTheNetwork, IsQuiet) {
 }
 
 TEST_F(Requests, FindShippedFilesOfOtherNamesOnTheWorkersWayToo) {
-  M::m_workparam = 1;
+  BundlePaths::m_workparam = 1;
   EXPECT_EQ(TestGame::LoadText(kFace), "smiles");
-  M::m_workparam = 0;
+  BundlePaths::m_workparam = 0;
 }
 
 TEST_F(Requests, OfALifeThatEndedAreForgotten) {
@@ -528,7 +529,9 @@ TEST_F(Requests, AreListedInTheLogWhenTheCodeIsTapped) {
 }
 
 TEST(BundleManagerState, EveryStaticVariableSaysWhetherTheRestartResetsIt) {
-  EXPECT_THAT(FindUngroupedStatics("Druv::Base::AssetBundleManager"), IsEmpty());
+  for (const char* owner : {"AssetBundleManager", "BundlePaths"}) {
+    EXPECT_THAT(FindUngroupedStatics(std::string("Druv::Base::") + owner), IsEmpty());
+  }
 }
 
 TEST_F(Requests, OfTheNextStartFindTheSettingsThatLast) {

@@ -14,6 +14,7 @@
 
 #include "assets/bundles/asset_bundle_manager.h"
 #include "assets/bundles/base_loader.h"
+#include "assets/bundles/bundle_paths.h"
 #include "assets/bundles/track_events.h"
 #include "assets/download/bg_download_file_mgr.h"
 #include "assets/download/fs_mgr.h"
@@ -90,7 +91,8 @@ void AssetBundleManager::UpdateFileTxt() {
   hashLocal->SetDirty(false);  // first: what changes meanwhile is saved next time
   const std::string json = hashLocal->ToIndentedJson();
   try {
-    SaveFile(m_BaseDownloadingPath + "files.txt", scenix::Bytes(json.begin(), json.end()), "");
+    SaveFile(BundlePaths::GetBaseDownloadingPath() + "files.txt",
+             scenix::Bytes(json.begin(), json.end()), "");
   } catch (...) {
     hashLocal->SetDirty(true);
     throw;
@@ -105,7 +107,7 @@ void AssetBundleManager::UpdateCachingFileTxt() {
   try {
     const std::string json = caching->ToJson();
     if (GetHashCaching() != caching) return;  // emptied meanwhile, for the next start
-    const std::string path = GetHttpDownloadingPath() + "ncfiles.txt";
+    const std::string path = BundlePaths::GetHttpDownloadingPath() + "ncfiles.txt";
     scenix::MakeRoomForFile(path);
     SaveFile(path, scenix::Bytes(json.begin(), json.end()), "");
     if (cachingListSaves != turn)
@@ -118,14 +120,14 @@ void AssetBundleManager::UpdateCachingFileTxt() {
 
 void AssetBundleManager::SaveLocalHash(const std::string& assetbundleName) {
   const List remote = GetHashRemote();
-  const std::string stored = GetEncryAssetBundleName(assetbundleName);
+  const std::string stored = BundlePaths::GetEncryAssetBundleName(assetbundleName);
   if (remote && hashPersistent) hashPersistent->Update(stored, remote->Get(stored));
 }
 
 void AssetBundleManager::SaveCachingHash(const std::string& assetbundleName) {
   const List remote = GetHashRemote();
   const List caching = GetHashCaching();
-  const std::string stored = GetEncryAssetBundleName(assetbundleName);
+  const std::string stored = BundlePaths::GetEncryAssetBundleName(assetbundleName);
   if (remote && caching) caching->Update(stored, remote->Get(stored));
 }
 
@@ -174,7 +176,7 @@ std::string AssetBundleManager::GetFileSum(const std::string& fullPath) {
 void AssetBundleManager::CleanCachedLocalVirtualFiles() try {
   BgDownloadFileMgr::InitCachingFileMgr();
   int32_t count = 0;
-  const std::string root = GetHttpDownloadingPath();
+  const std::string root = BundlePaths::GetHttpDownloadingPath();
   if (fs::exists(root)) {
     Names old;
     for (const auto& entry : fs::directory_iterator(root)) {
@@ -202,7 +204,7 @@ void AssetBundleManager::CleanCachedSplitServerInfos(const std::string& reason,
     return;
   }
   int32_t count = 0;
-  const fs::path folder = fs::path(GetHttpDownloadingPath()) / "split_server";
+  const fs::path folder = fs::path(BundlePaths::GetHttpDownloadingPath()) / "split_server";
   if (fs::exists(folder)) {
     if (updatejsonNames.empty()) {
       fs::remove_all(folder);

@@ -1,6 +1,6 @@
 #include "assets/bundles/shipped_bundles.h"
 
-#include "assets/bundles/asset_bundle_manager.h"
+#include "assets/bundles/bundle_paths.h"
 #include "assets/bundles/load_channel_cfg.h"
 #include "core/config/ab_path_key.h"
 #include "core/config/res_key.h"
@@ -44,7 +44,7 @@ std::optional<std::string> ShippedBundles::FindStored(const std::string& path,
 
 uint64_t ShippedBundles::GetFillerOf(const std::string& bundle) const {
   if (!HasFiller()) return 0;
-  return static_cast<uint64_t>(AssetBundleManager::GetABOffset(baseOffset, nameMod, bundle));
+  return static_cast<uint64_t>(BundlePaths::GetABOffset(baseOffset, nameMod, bundle));
 }
 
 int64_t ShippedBundles::GetLength(const std::string& storedPath) {

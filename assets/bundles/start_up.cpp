@@ -12,6 +12,7 @@
 
 #include "assets/bundles/asset_bundle_manager.h"
 #include "assets/bundles/bundle_lists.h"
+#include "assets/bundles/bundle_paths.h"
 #include "assets/bundles/load_channel_cfg.h"
 #include "assets/bundles/track_events.h"
 #include "assets/download/bg_download_file_mgr.h"
@@ -55,31 +56,6 @@ void StartUp::TrackFetch(const std::string& event, const std::string& url, int32
   Analytics::TrackEvent(event, std::move(values));
 }
 
-const std::string& AssetBundleManager::GetBaseDownloadingURL() {
-  return m_BaseDownloadingURL;
-}
-const std::string& AssetBundleManager::GetBaseDownloadingPath() {
-  return m_BaseDownloadingPath;
-}
-const std::string& AssetBundleManager::GetBaseInternalPath() {
-  return m_BaseInternalPath;
-}
-void AssetBundleManager::SetBaseInternalPath(const std::string& path) {
-  m_BaseInternalPath = path;
-}
-void AssetBundleManager::SetBaseDownloadingURL(const std::string& url) {
-  m_BaseDownloadingURL = url;
-  m_BaseDownloadingPath = scenix::Replace(url, "file://", "");
-}
-
-std::string AssetBundleManager::GetHttpDownloadingPath() {
-  return scenix::Device::PersistentDataPath() + "/NewCaching/";
-}
-
-std::string AssetBundleManager::GetPersistentCachingPath() {
-  return scenix::Device::PersistentDataPath() + "/Caching/";
-}
-
 bool AssetBundleManager::IsEnableDATA_CDN() {
   return !DATA_CDN.empty();
 }
@@ -116,13 +92,14 @@ void AssetBundleManager::EnsureComponent() {
 }
 
 void AssetBundleManager::ReadBuildParameters() {
-  m_workparam = AssetLoadCfg::LoadChannelCfg::TryGetResKeyInt("worker");
-  m_abBaseOffset = AssetLoadCfg::LoadChannelCfg::TryGetResKeyInt("abBaseOffset");
-  m_abNameMod = AssetLoadCfg::LoadChannelCfg::TryGetResKeyInt("abNameMod");
-  Log::Info("worker:{0}, baseoffset:{1}, namemod:{2}", m_workparam, m_abBaseOffset, m_abNameMod);
+  BundlePaths::m_workparam = AssetLoadCfg::LoadChannelCfg::TryGetResKeyInt("worker");
+  BundlePaths::m_abBaseOffset = AssetLoadCfg::LoadChannelCfg::TryGetResKeyInt("abBaseOffset");
+  BundlePaths::m_abNameMod = AssetLoadCfg::LoadChannelCfg::TryGetResKeyInt("abNameMod");
+  Log::Info("worker:{0}, baseoffset:{1}, namemod:{2}", BundlePaths::m_workparam,
+            BundlePaths::m_abBaseOffset, BundlePaths::m_abNameMod);
   if (m_EncryptResourceWorker) m_EncryptResourceWorker->Close();
-  m_EncryptResourceWorker =
-      EncryptResourceWorker::Start({m_workparam, m_abBaseOffset, m_abNameMod});
+  m_EncryptResourceWorker = EncryptResourceWorker::Start(
+      {BundlePaths::m_workparam, BundlePaths::m_abBaseOffset, BundlePaths::m_abNameMod});
 }
 
 Routine AssetBundleManager::LoadManifest(std::string name) {
@@ -177,8 +154,8 @@ Routine AssetBundleManager::Initialize(std::string manifestAssetBundleName) {
 
   StartUp::Step("Initialize6");
   *trail += ">>7";
-  scenix::BundleCache::SetUp(GetPersistentCachingPath(), kEngineCacheLimit);
-  SetEncryptSets();
+  scenix::BundleCache::SetUp(BundlePaths::GetPersistentCachingPath(), kEngineCacheLimit);
+  BundlePaths::SetEncryptSets();
   ReadBuildParameters();
   co_await PrepareHashCheck(file_url.value_or(""));
   CopyStreamingassetToNewCaching();
@@ -188,7 +165,7 @@ Routine AssetBundleManager::Initialize(std::string manifestAssetBundleName) {
   }
 
   RegisterDownLoadFunc();
-  basePersistentPath = m_BaseDownloadingPath;
+  BundlePaths::basePersistentPath = BundlePaths::GetBaseDownloadingPath();
   co_await PreABCheck();
   co_await LoadManifest(manifestAssetBundleName);
   StartUp::Step("ABM:AssetBundleManifest");

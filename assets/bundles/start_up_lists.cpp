@@ -6,6 +6,7 @@
 #include <string>
 
 #include "assets/bundles/asset_bundle_manager.h"
+#include "assets/bundles/bundle_paths.h"
 #include "assets/bundles/start_up.h"
 #include "assets/download/bg_download_file_mgr.h"
 #include "assets/download/proven_server.h"
@@ -52,7 +53,7 @@ Routine AssetBundleManager::PrepareHashCheck(std::string fileUrl) {
   }
   StartUp::Step("ABM:hashRemote");
 
-  const std::string saved = m_BaseDownloadingPath + "files.txt";
+  const std::string saved = BundlePaths::GetBaseDownloadingPath() + "files.txt";
   Log::Info("basePersistentPath:" + saved);
   if (!hashPersistent) hashPersistent = ReadSavedList(saved);
   if (!hashPersistent) {
@@ -86,7 +87,7 @@ AssetBundleManager::List AssetBundleManager::ReadSavedList(const std::string& pa
 }
 
 Routine AssetBundleManager::InitHashStreamingCheck() {
-  const std::string url = m_BaseInternalPath + "files.txt";
+  const std::string url = BundlePaths::GetBaseInternalPath() + "files.txt";
   Log::Info("GetStreamingAssetsPath:" + url);
   if (!hashStreamingAssets) {
     const auto request = StartUp::Get(url, 5);
@@ -101,14 +102,14 @@ Routine AssetBundleManager::InitHashStreamingCheck() {
   hashStreamingAssets->name = "hashStreamingAssets";
   hashStreamingAssets->loadFunc = loadFuncLocalSteaming;
   hashStreamingAssets->pathFunc = [](const std::string& name) {
-    return GetEncryPath(m_BaseInternalPath + name, false, name);
+    return BundlePaths::GetEncryPath(BundlePaths::GetBaseInternalPath() + name, false, name);
   };
 }
 
 Routine AssetBundleManager::InitHashStreamingCheckFiles2(
     scenix::Delegate<void(const std::string& text)> File2Callback) {
   if (!hashStreamingAssetsFiles2) {
-    const std::string url = m_BaseInternalPath + "files2.txt";
+    const std::string url = BundlePaths::GetBaseInternalPath() + "files2.txt";
     const auto request = StartUp::Get(url, 5);
     co_await request;
     if (StartUp::IsGood(*request)) {
@@ -123,7 +124,7 @@ Routine AssetBundleManager::InitHashStreamingCheckFiles2(
 
 AssetBundleManager::List AssetBundleManager::InitHashCachingCheck() {
   List caching = GetHashCaching();
-  if (!caching) caching = ReadSavedList(GetHttpDownloadingPath() + "ncfiles.txt");
+  if (!caching) caching = ReadSavedList(BundlePaths::GetHttpDownloadingPath() + "ncfiles.txt");
   if (!caching) {
     Log::Info("hashCaching is null, cachingPath is not exist");
     caching = std::make_shared<hashCheck>();
@@ -133,7 +134,7 @@ AssetBundleManager::List AssetBundleManager::InitHashCachingCheck() {
   caching->name = "hashCaching";
   caching->loadFunc = loadFuncLocal;
   caching->pathFunc = [](const std::string& name) {
-    return BgDownloadFileMgr::GetNewCachingDataPath(GetEncryAssetBundleName(name));
+    return BgDownloadFileMgr::GetNewCachingDataPath(BundlePaths::GetEncryAssetBundleName(name));
   };
   SetHashCaching(caching);
   return caching;

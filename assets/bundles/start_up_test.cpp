@@ -5,6 +5,7 @@
 
 #include "assets/bundles/asset_bundle_manager.h"
 #include "assets/bundles/base_loader.h"
+#include "assets/bundles/bundle_paths.h"
 #include "assets/bundles/event_recorder.h"
 #include "assets/bundles/test_game.h"
 #include "assets/versions/update_info.h"
@@ -30,8 +31,8 @@ class StartUp : public testing::Test {
   }
   // One run of the manager's start-up, without the loader that tries again.
   static bool RunOnce() {
-    M::SetBaseDownloadingURL(BaseLoader::GetBasePersistentUrl());
-    M::SetBaseInternalPath(BaseLoader::GetStreamingAssetsPath());
+    BundlePaths::SetBaseDownloadingURL(BaseLoader::GetBasePersistentUrl());
+    BundlePaths::SetBaseInternalPath(BaseLoader::GetStreamingAssetsPath());
     const auto run = scenix::Dispatcher::StartRoutine(M::Initialize("Android"));
     return TestGame::RunUntil([&] { return !run.IsRunning(); });
   }

@@ -8,6 +8,7 @@
 #include <string>
 
 #include "assets/bundles/asset_bundle_manager.h"
+#include "assets/bundles/bundle_paths.h"
 #include "assets/bundles/start_up.h"
 #include "assets/download/proven_server.h"
 #include "assets/versions/server_resources.h"
@@ -41,7 +42,7 @@ std::string AssetBundleManager::UpdateConfigEncryptKey() {
 std::optional<std::string> AssetBundleManager::ReadLocalUpdate(const std::string& path,
                                                                std::string& trail) {
   scenix::Bytes content;
-  if (path.starts_with(m_BaseInternalPath)) {
+  if (path.starts_with(BundlePaths::GetBaseInternalPath())) {
     const auto request = StartUp::Get(path, 5);
     request->Wait();
     if (!StartUp::IsGood(*request)) {
@@ -68,7 +69,8 @@ std::optional<std::string> AssetBundleManager::ReadLocalUpdate(const std::string
 // Takes what the client's own update file says: the saved copy, or the shipped one when that is
 // missing or damaged. Null when neither can be had.
 scenix::SharedRef<UpdateInfo> AssetBundleManager::TakeLocalUpdate(std::string& trail) {
-  for (const std::string& folder : {m_BaseDownloadingPath, m_BaseInternalPath}) {
+  for (const std::string& folder :
+       {BundlePaths::GetBaseDownloadingPath(), BundlePaths::GetBaseInternalPath()}) {
     const std::string path = folder + UPDATE_CONFIG;
     try {
       const auto json = ReadLocalUpdate(path, trail);

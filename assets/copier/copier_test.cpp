@@ -4,6 +4,7 @@
 
 #include "assets/bundles/asset_bundle_manager.h"
 #include "assets/bundles/base_loader.h"
+#include "assets/bundles/bundle_paths.h"
 #include "assets/bundles/event_recorder.h"
 #include "assets/bundles/test_game.h"
 #include "assets/copier/streaming_asset_copier.h"
@@ -20,6 +21,7 @@ namespace {
 using Base::TestGame;
 using scenix::Value;
 using M = Base::AssetBundleManager;
+using Base::BundlePaths;
 namespace fs = std::filesystem;
 
 constexpr int kBundles = 40;  // more than a frame submits, and than the queue holds
@@ -40,11 +42,11 @@ struct Shipped {
   explicit Shipped(std::string_view settings = "{}", int32_t inverted = 0)
       : game(Sources(), settings) {
     EXPECT_TRUE(game.Start());
-    M::m_workparam = inverted;
+    BundlePaths::m_workparam = inverted;
     if (inverted == 0) return;
     for (const std::string& name : M::hashStreamingAssets->GetListKeys()) {
       std::string path;
-      M::GetMixedRealABPath(Source(name), path);
+      BundlePaths::GetMixedRealABPath(Source(name), path);
       scenix::Bytes content = scenix::ReadFile(path);
       for (size_t i = 0; i < content.size(); i += static_cast<size_t>(inverted)) content[i] ^= 0xff;
       scenix::WriteFileAtomic(path, content);

@@ -5,8 +5,8 @@
 #include <filesystem>
 #include <span>
 
-#include "assets/bundles/asset_bundle_manager.h"
 #include "assets/bundles/base_loader.h"
+#include "assets/bundles/bundle_paths.h"
 #include "assets/copier/copier_log.h"
 #include "engine/base/file.h"
 #include "engine/base/text.h"
@@ -16,7 +16,7 @@
 
 namespace Druv::Caching {
 
-using Base::AssetBundleManager;
+using Base::BundlePaths;
 using scenix::Bytes;
 using scenix::Error;
 using scenix::Format;
@@ -62,7 +62,7 @@ void StreamingAssetCopyTask::Dispose() {
 }
 
 Worker::StreamingAssetCopyWorker(int32_t bitX, int32_t threadCount)
-    : shipped_(bitX, AssetBundleManager::m_abBaseOffset, AssetBundleManager::m_abNameMod),
+    : shipped_(bitX, BundlePaths::m_abBaseOffset, BundlePaths::m_abNameMod),
       m_StreamingAssetsPath(Base::BaseLoader::GetStreamAssetRelativePath()),
       m_StreamingABPath(Base::BaseLoader::GetStreamingAssetsPath()) {
   SetUpPlatform();
@@ -242,7 +242,7 @@ Bytes Worker::ReadSource(const std::string& name, const std::string& source) con
 
 size_t Worker::FillerOf(const std::string& name) const {
   const bool isEncrypted =
-      AssetBundleManager::IsEncryptType(scenix::Replace(name, "luascript.zip", "luascript"));
+      BundlePaths::IsEncryptType(scenix::Replace(name, "luascript.zip", "luascript"));
   return isEncrypted ? 0 : shipped_.GetFillerOf(name);
 }
 

@@ -4,6 +4,7 @@
 #include <filesystem>
 
 #include "assets/bundles/asset_bundle_manager.h"
+#include "assets/bundles/bundle_paths.h"
 #include "assets/copier/copier_log.h"
 #include "assets/download/bg_download_file_mgr.h"
 #include "assets/selection/old_res_version_manager.h"
@@ -18,6 +19,7 @@
 namespace Druv::Caching {
 
 using Base::AssetBundleManager;
+using Base::BundlePaths;
 using scenix::Routine;
 using scenix::Seconds;
 using Copier = StreamingAssetCopier;
@@ -204,10 +206,9 @@ void Copier::InitializeCopyWorker() {
   else
     CLogger::LogWarning(
         "[StreamingAssetCopier] ABPathKey.Instance 预加载失败，可能影响资源路径解析");
-  copyWorker =
-      std::make_unique<StreamingAssetCopyWorker>(AssetBundleManager::m_workparam, THREAD_COUNT);
+  copyWorker = std::make_unique<StreamingAssetCopyWorker>(BundlePaths::m_workparam, THREAD_COUNT);
   CLogger::LogFormat("[StreamingAssetCopier] 初始化独立拷贝Worker，BitX={0}",
-                     {AssetBundleManager::m_workparam});
+                     {BundlePaths::m_workparam});
 }
 
 void Copier::SubmitBatch(Run& run) {
@@ -314,7 +315,7 @@ std::string Copier::SourcePathIn(const Base::hashCheck& list, const std::string&
   // The bundles of the package's own list lie where the manager loads them, whatever their version.
   const bool isOwn = &list == AssetBundleManager::hashStreamingAssets.get();
   const std::string version = isOwn ? "current" : list.GetVer(name);
-  std::string path = AssetBundleManager::GetBaseInternalPath() +
+  std::string path = BundlePaths::GetBaseInternalPath() +
                      (version == "current" ? name : "VC/" + version + '/' + name);
   if (!isFindedSplitApkPath) {
     isFindedSplitApkPath = true;
@@ -323,7 +324,7 @@ std::string Copier::SourcePathIn(const Base::hashCheck& list, const std::string&
   }
   if (assetbundlesSplitApkPath)
     path.replace(0, scenix::Device::StreamingAssetsPath().size(), *assetbundlesSplitApkPath);
-  return AssetBundleManager::GetEncryPath(path, false, name);
+  return BundlePaths::GetEncryPath(path, false, name);
 }
 
 int32_t Copier::GetStreamingLocalFilesVer() const {

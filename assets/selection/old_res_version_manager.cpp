@@ -7,6 +7,7 @@
 
 #include "assets/bundles/asset_bundle_manager.h"
 #include "assets/bundles/asset_loader.h"
+#include "assets/bundles/bundle_paths.h"
 #include "assets/bundles/track_events.h"
 #include "assets/download/bg_download_file_mgr.h"
 #include "assets/selection/saved_versions.h"
@@ -284,19 +285,19 @@ void OldResVersionManager::SetRemoteFilesUrl(const std::string& filesUrl,
 
 OldResVersionManager::FILE_PATH_TYPE OldResVersionManager::GetFilePathType(
     const List& hc, const std::string& assetBundleName) {
-  const std::string stored = AssetBundleManager::GetEncryAssetBundleName(assetBundleName);
+  const std::string stored = BundlePaths::GetEncryAssetBundleName(assetBundleName);
   const auto entry = hc ? hc->Get(stored) : std::nullopt;
   const int32_t type = entry && entry->size() >= 6 ? ToVersionNumber((*entry)[5]).value_or(0) : 0;
   return static_cast<FILE_PATH_TYPE>(type);
 }
 
 std::string OldResVersionManager::PathOf(const List& list, const std::string& name) {
-  const std::string stored = AssetBundleManager::GetEncryAssetBundleName(name);
+  const std::string stored = BundlePaths::GetEncryAssetBundleName(name);
   switch (GetFilePathType(list, name)) {
     case FILE_PATH_TYPE::STREAMING_ASSETS:
       return BaseLoader::GetStreamingAssetsExtern() + stored;
     case FILE_PATH_TYPE::PERSISTENT:
-      return AssetBundleManager::GetBaseDownloadingPath() + stored;
+      return BundlePaths::GetBaseDownloadingPath() + stored;
     case FILE_PATH_TYPE::NEW_CACHING:
       return BgDownloadFileMgr::GetNewCachingDataPath(stored);
     case FILE_PATH_TYPE::REMOTE:

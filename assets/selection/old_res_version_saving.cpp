@@ -12,6 +12,7 @@
 #include <utility>
 
 #include "assets/bundles/asset_bundle_manager.h"
+#include "assets/bundles/bundle_paths.h"
 #include "assets/bundles/track_events.h"
 #include "assets/download/bg_download_file_mgr.h"
 #include "assets/selection/old_res_version_manager.h"
@@ -47,7 +48,7 @@ struct Lists {
       {{AssetBundleManager::GetHashCaching(), Type::NEW_CACHING},
        {AssetBundleManager::hashStreamingAssets, Type::STREAMING_ASSETS},
        {AssetBundleManager::hashPersistent, Type::PERSISTENT}}};
-  std::string cache = AssetBundleManager::GetHttpDownloadingPath();
+  std::string cache = BundlePaths::GetHttpDownloadingPath();
 
   Type PlaceOf(const std::string& name) const {
     const std::string sum = remote ? remote->GetCheckSumStr(name) : "0";
@@ -144,7 +145,7 @@ void M::CreateHashRemoteVirtualOfCurrentDownLoad(const std::string& tag, bool is
     }
   }
   const std::string path = hashFileSavePath.empty()
-                               ? AssetBundleManager::GetHttpDownloadingPath() +
+                               ? BundlePaths::GetHttpDownloadingPath() +
                                      scenix::Format(hashRemoteVirtualFileName, version)
                                : hashFileSavePath;
   SaveHashFileTxtByThread(path, newReslist, useNewReslist, version, tag, isBgDownNewResVersion, url,

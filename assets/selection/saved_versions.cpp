@@ -10,6 +10,7 @@
 
 #include "assets/bundles/asset_bundle_manager.h"
 #include "assets/bundles/base_loader.h"
+#include "assets/bundles/bundle_paths.h"
 #include "assets/download/bg_download_file_mgr.h"
 #include "assets/selection/old_res_version_manager.h"
 #include "assets/versions/list_seal.h"
@@ -36,7 +37,7 @@ constexpr std::string_view kDigits = "0123456789";
 std::vector<fs::path> ListLists() {
   std::vector<fs::path> lists;
   std::error_code error;
-  fs::directory_iterator file(AssetBundleManager::GetHttpDownloadingPath(), error);
+  fs::directory_iterator file(BundlePaths::GetHttpDownloadingPath(), error);
   for (; !error && file != fs::directory_iterator(); file.increment(error)) {
     const fs::path& path = file->path();
     if (path.filename().string().starts_with(kNames) && path.extension() == ".txt") {
@@ -170,7 +171,7 @@ void SavedVersions::Delete(const std::function<bool(std::optional<int32_t>)>& is
 }
 
 void SavedVersions::FlushBundles() {
-  const std::string root = AssetBundleManager::GetHttpDownloadingPath();
+  const std::string root = BundlePaths::GetHttpDownloadingPath();
   const int folder = open(root.c_str(), O_RDONLY | O_DIRECTORY | O_CLOEXEC);
   if (folder < 0) return;  // then there is no bundle either
   const bool isDone = syncfs(folder) == 0;

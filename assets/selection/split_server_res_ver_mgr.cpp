@@ -7,6 +7,7 @@
 #include <utility>
 
 #include "assets/bundles/asset_bundle_manager.h"
+#include "assets/bundles/bundle_paths.h"
 #include "assets/bundles/track_events.h"
 #include "assets/selection/old_res_version_manager.h"
 #include "assets/selection/saved_versions.h"
@@ -81,7 +82,7 @@ void SplitServerResVerMgr::LoadLocalUpdateJson() {
     if (!fs::exists(path) && cache != std::string::npos) {
       const std::string old = path;
       const std::string tail = old.substr(cache + kCache.size());
-      path = scenix::JoinInside(AssetBundleManager::GetHttpDownloadingPath(), tail);
+      path = scenix::JoinInside(BundlePaths::GetHttpDownloadingPath(), tail);
       Log::Info("sw_split_ser_res_log, path: {0}， new path: {1}, result: {2}", old, path, tail);
     }
     const auto text = Common::FileEd::ReadAllText(path);
@@ -134,7 +135,7 @@ std::string SplitServerResVerMgr::GetHashRemoteVirtualFilePath(int32_t version,
   const std::string name =
       IsSpecial(seMark) ? scenix::Format(Old::seMarkHashRemoteVirFileName, Checked(seMark), version)
                         : scenix::Format(Old::hashRemoteVirtualFileName, version);
-  return scenix::JoinInside(AssetBundleManager::GetHttpDownloadingPath(), name);
+  return scenix::JoinInside(BundlePaths::GetHttpDownloadingPath(), name);
 }
 
 std::vector<int32_t> SplitServerResVerMgr::GetHashRemoteVirtualVerList(const std::string& seMark) {

@@ -7,7 +7,7 @@
 
 #include <gtest/gtest.h>
 
-#include "assets/bundles/asset_bundle_manager.h"
+#include "assets/bundles/bundle_paths.h"
 #include "assets/bundles/test_game.h"
 #include "assets/services/prepose_web_request_box.h"
 #include "assets/services/scenix_web_request_unit.h"
@@ -40,7 +40,7 @@ TEST(PresentRequests, AreSentAFewAtATimeAndNeverForWhatWasTaken) {
   const std::string script = "luascript_" + std::string(32, 'a');
   PreposeWebRequestBox::Request request;
   EXPECT_FALSE(PreposeWebRequestBox::Pop(host + "/b3", request)) << "nobody sent it yet";
-  AssetBundleManager::SetEncryptSets();
+  BundlePaths::SetEncryptSets();
   ScenixWebRequestUnit::SetBehvBehaviour(scenix::SceneObject::Create("host")->AddComponent<Host>());
   ScenixWebRequestUnit::SetPreposeMax(2);
   ScenixWebRequestUnit::SetPreposeMax(0);

@@ -6,6 +6,7 @@
 #include <string_view>
 
 #include "assets/bundles/asset_bundle_manager.h"
+#include "assets/bundles/bundle_paths.h"
 #include "assets/download/proven_server.h"
 #include "assets/services/prepose_web_request_box.h"
 #include "engine/base/log.h"
@@ -17,6 +18,7 @@
 #include "engine/web/bundle_download.h"
 
 using Druv::Base::AssetBundleManager;
+using Druv::Base::BundlePaths;
 using Druv::Base::PreposeWebRequestBox;
 using scenix::Log;
 
@@ -123,7 +125,7 @@ void ScenixWebRequestUnit::Clear() {
 // Only the worker of protected bundles can open one: its bytes are fetched as they are.
 void ScenixWebRequestUnit::CreateWebRequest() const {
   const std::string bundle = BundlePathOf(state_->url);
-  const bool isProtected = !bundle.empty() && AssetBundleManager::IsEncryptType(bundle);
+  const bool isProtected = !bundle.empty() && BundlePaths::IsEncryptType(bundle);
   if (isProtected) {
     state_->webRequest = AssetBundleManager::makeWWWPure(FullUrl(), kTimeout);
   } else {

@@ -3,6 +3,7 @@
 #include <filesystem>
 
 #include "assets/bundles/asset_bundle_manager.h"
+#include "assets/bundles/bundle_paths.h"
 #include "engine/base/file.h"
 #include "engine/base/text.h"
 #include "engine/base/walk.h"
@@ -14,6 +15,7 @@
 namespace Druv::Res {
 
 using Base::AssetBundleManager;
+using Base::BundlePaths;
 using Recorder = SplitServerFinishFileRecorder;
 namespace fs = std::filesystem;
 
@@ -31,7 +33,7 @@ Recorder::Paths& Recorder::PathsOf(int32_t version) {
   Paths& paths = entry->second;
   if (!isNew) return paths;
   if (const auto lines = ReadAllLines(version)) {
-    const std::string root = AssetBundleManager::GetHttpDownloadingPath();
+    const std::string root = BundlePaths::GetHttpDownloadingPath();
     for (const std::string& line : *lines) paths.insert(root + line);
     FinishFilesHashSet.insert(paths.begin(), paths.end());
   }
@@ -52,8 +54,8 @@ void Recorder::AddFile(int32_t version, const FileTask& task) try {
     ServerRecordWriter = std::make_shared<SplitServerRecordWriter>();
     AssetBundleManager::OnDestroyAction.Add(&StopWriter);
   }
-  ServerRecordWriter->WriteLine(
-      RecordPath(version), scenix::Replace(path, AssetBundleManager::GetHttpDownloadingPath(), ""));
+  ServerRecordWriter->WriteLine(RecordPath(version),
+                                scenix::Replace(path, BundlePaths::GetHttpDownloadingPath(), ""));
 } catch (const std::exception& error) {
   SplitLog::LogWarning(0, "AddFile failed, Exception:{0}", error.what());
 }

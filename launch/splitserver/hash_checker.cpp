@@ -5,6 +5,7 @@
 #include <unordered_set>
 
 #include "assets/bundles/asset_bundle_manager.h"
+#include "assets/bundles/bundle_paths.h"
 #include "assets/bundles/track_events.h"
 #include "assets/selection/old_res_version_manager.h"
 #include "assets/selection/split_server_res_ver_mgr.h"
@@ -20,6 +21,7 @@ namespace Druv::Res {
 
 using Base::Analytics;
 using Base::AssetBundleManager;
+using Base::BundlePaths;
 using Base::OldResVersionManager;
 using Checker = SplitServerHashChecker;
 using scenix::Value;
@@ -121,7 +123,7 @@ Checker::List Checker::GetHashCheck(const List& hashRemote, const std::string& a
                                     bool isExcludeHashRemote) {
   if (AssetBundleManager::s_IsLocalReviewing) return AssetBundleManager::hashStreamingAssets;
   if (!hashRemote) return nullptr;
-  const std::string stored = AssetBundleManager::GetEncryAssetBundleName(assetBundleName);
+  const std::string stored = BundlePaths::GetEncryAssetBundleName(assetBundleName);
   const int64_t checkSum = hashRemote->GetCheckSum(stored);
   if (checkSum == 0) return nullptr;
   std::span<const List> lists = AssetBundleManager::mCacheList;
@@ -147,8 +149,7 @@ bool Checker::IsLocalFile(const List& hashRemote, const std::string& abName,
 }
 
 bool Checker::IsInRemote(const List& hashRemote, const std::string& abName) {
-  return hashRemote &&
-         hashRemote->Contains(AssetBundleManager::GetEncryPath(abName, false, abName));
+  return hashRemote && hashRemote->Contains(BundlePaths::GetEncryPath(abName, false, abName));
 }
 
 bool Checker::CheckIsNeedDownloadBeforeRequest(const List& hashRemote, const FileTask& task,

@@ -3,6 +3,7 @@
 #include <filesystem>
 
 #include "assets/bundles/asset_bundle_manager.h"
+#include "assets/bundles/bundle_paths.h"
 #include "assets/download/bg_download_file_mgr.h"
 #include "engine/base/file.h"
 #include "engine/base/text.h"
@@ -13,6 +14,7 @@
 namespace Druv::Res {
 
 using Base::AssetBundleManager;
+using Base::BundlePaths;
 using scenix::Format;
 namespace fs = std::filesystem;
 
@@ -32,7 +34,7 @@ const std::string& Remember(std::string& remembered, const std::string& parent,
 
 std::string SplitServerPathMgr::SplitServerDir() {
   static std::string folder;
-  return Remember(folder, AssetBundleManager::GetHttpDownloadingPath(), SplitServerInfoFolder);
+  return Remember(folder, BundlePaths::GetHttpDownloadingPath(), SplitServerInfoFolder);
 }
 
 std::string SplitServerPathMgr::FilesCacheDir() {
@@ -67,7 +69,7 @@ std::string SplitServerPathMgr::GetNewCachingDataPath(const List& hashRemote,
     SplitLog::LogWarning(0, "bundle {0} has no place in the cache: {1}", abName, why);
     return {};
   }
-  return AssetBundleManager::GetHttpDownloadingPath() + abName + "/" +
+  return BundlePaths::GetHttpDownloadingPath() + abName + "/" +
          Base::BgDownloadFileMgr::GetHashFolder(hashRemote->GetHash(abName)) + "/__data";
 }
 

@@ -2,7 +2,7 @@
 
 #include <filesystem>
 
-#include "assets/bundles/asset_bundle_manager.h"
+#include "assets/bundles/bundle_paths.h"
 #include "core/crypto/crc32.h"
 #include "engine/frame/dispatcher.h"
 #include "engine/frame/time.h"
@@ -25,7 +25,7 @@ class FileCheck {
   FileCheck(const TaskFileInfo& task, bool isMultiThread)
       : task_(task),
         isMultiThread_(isMultiThread),
-        name_(Base::AssetBundleManager::GetEncryAssetBundleName(task.abName)),
+        name_(Base::BundlePaths::GetEncryAssetBundleName(task.abName)),
         path_(task.savePath) {}
 
   bool Run() {

@@ -4,6 +4,7 @@
 
 #include "assets/bundles/asset_bundle_manager.h"
 #include "assets/bundles/base_loader.h"
+#include "assets/bundles/bundle_paths.h"
 #include "assets/selection/old_res_version_manager.h"
 #include "assets/selection/split_server_res_ver_mgr.h"
 #include "assets/versions/list_seal.h"
@@ -25,6 +26,7 @@ using Druv::Base::hashCheck;
 using Druv::Base::SplitServerResVerMgr;
 using Launch::ResourceKeys;
 using Manager = Druv::Base::AssetBundleManager;
+using Druv::Base::BundlePaths;
 using Old = Druv::Base::OldResVersionManager;
 using scenix::Format;
 using scenix::Preferences;
@@ -163,7 +165,7 @@ Routine U::RunOnLocalVersion() {
   if (!Manager::GetHashRemote()) {
     Log("Updator:GetStreamingAssetsFiles2");
     // The asset loader, which tells the manager where the package is, comes with the next scene.
-    Manager::SetBaseInternalPath(BaseLoader::GetStreamingAssetsPath());
+    BundlePaths::SetBaseInternalPath(BaseLoader::GetStreamingAssetsPath());
     const scenix::Delegate<void(const std::string&)> install = [keys](const std::string& text) {
       Manager::SetHashRemote(keys.Parse(text));
     };
