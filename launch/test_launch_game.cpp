@@ -4,6 +4,7 @@
 #include <thread>
 
 #include "assets/bundles/asset_bundle_manager.h"
+#include "assets/bundles/hash_lists.h"
 #include "assets/bundles/track_events.h"
 #include "assets/download/bg_download_file_mgr.h"
 #include "assets/selection/split_server_res_ver_mgr.h"
@@ -115,6 +116,7 @@ void ForgetTheProcess() {
   using Updater = global::AssetsUpdator;
   using Manager = Druv::Base::AssetBundleManager;
   using Druv::Base::Analytics;
+  using Druv::Base::HashLists;
   LuaEnvironment::Reset();
   Druv::Base::MessageManager::Clear();
   Druv::Script::MainLoop::OnApplicationPauseHandler.Clear();
@@ -130,7 +132,7 @@ void ForgetTheProcess() {
   Druv::Script::ServerInfo::Instance()->Clear();
   // The manager does this at its end, but the run may not have come so far as to make one.
   Analytics::trackEvent.Remove(&Updater::TrackEventHandler);
-  Manager::ForgetLists();
+  HashLists::ForgetLists();
   Analytics::ForgetUserUniformProperties();
   Druv::Base::BgDownloadFileMgr::DisposeBgDownloadFile();
   Manager::serverUpdateJson.reset();

@@ -11,6 +11,7 @@
 #include "assets/bundles/asset_bundle_manager.h"
 #include "assets/bundles/asset_loader.h"
 #include "assets/bundles/bundle_paths.h"
+#include "assets/bundles/hash_lists.h"
 #include "assets/versions/running_version.h"
 #include "core/crypto/crc32.h"
 #include "engine/asset/asset.h"
@@ -28,6 +29,7 @@ namespace Druv::Script {
 using Base::AssetBundleManager;
 using Base::AssetLoader;
 using Base::BundlePaths;
+using Base::HashLists;
 using scenix::Log;
 using scenix::Preferences;
 using scenix::Routine;
@@ -44,9 +46,9 @@ std::string PackFile(const std::string& name) {
 }
 
 // The newest list. A client that is being reviewed has no remote one.
-AssetBundleManager::List GetNewestList() {
-  const auto remote = AssetBundleManager::GetHashRemote();
-  return remote ? remote : AssetBundleManager::hashStreamingAssets;
+HashLists::List GetNewestList() {
+  const auto remote = HashLists::GetHashRemote();
+  return remote ? remote : HashLists::hashStreamingAssets;
 }
 
 // The newest checksum of a bundle's file: digits, as it becomes part of a file's name.
@@ -195,7 +197,7 @@ Routine LuaManager::LoadVFSCoro(std::string packName, bool bDeleteCache,
       list && list->Contains(packName + ".zip") ? packName + ".zip" : packName;
   const std::string fileName = StemOf(packName);
   bool isMapped = false;
-  if (AssetBundleManager::IsLocalFile(listed) && !bDeleteCache) {
+  if (HashLists::IsLocalFile(listed) && !bDeleteCache) {
     // An update brings another pack under the same name, so the name alone doesn't tell.
     std::error_code ignored;
     const bool isCurrent = fs::exists(PackFile(fileName), ignored) &&

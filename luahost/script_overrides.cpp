@@ -7,8 +7,8 @@
 #include <string>
 #include <utility>
 
-#include "assets/bundles/asset_bundle_manager.h"
 #include "assets/bundles/bundle_paths.h"
+#include "assets/bundles/hash_lists.h"
 #include "core/config/game_config.h"
 #include "core/crypto/crc32.h"
 #include "core/logging/log_debug.h"
@@ -26,8 +26,8 @@
 
 namespace Druv::Script {
 
-using Base::AssetBundleManager;
 using Base::BundlePaths;
+using Base::HashLists;
 using scenix::Log;
 using scenix::Preferences;
 
@@ -76,7 +76,7 @@ namespace {
 // Fetches the script bundle of the server mark that the tester chose. False, with the reason
 // logged, when there is no whole one; the present bundle then stays in use.
 bool FetchScriptBundle(const std::string& bundle) {
-  const auto list = AssetBundleManager::hashPersistent;
+  const auto list = HashLists::hashPersistent;
   if (!list || !list->pathFunc) return false;
   const auto setting = [](const char* key) {
     return Base::LogDebug::Instance()->GetServerMarkConfigByKey(key).value_or("");
@@ -129,7 +129,7 @@ void LuaManager::ApplyServerMarks() {
     UsePersistentFiles(used);
   }
   if (bDeleteLua) {
-    RemoveHastAssetByABName(used, AssetBundleManager::hashPersistent, "hash_persistent_assets");
+    RemoveHastAssetByABName(used, HashLists::hashPersistent, "hash_persistent_assets");
   }
   Log::Warning("bDeleteLua={0}LuaScriptAssetBundleName={1}", bDeleteLua, scripts);
 }
@@ -148,25 +148,24 @@ void LuaManager::RemoveHastAssetByABName(const std::string& abName,
 }
 
 void LuaManager::UsePersistentFiles(const std::string& abName) {
-  RemoveHastAssetByABName(abName, AssetBundleManager::hashStreamingAssets,
-                          "hash_sctreaming_assets");
-  RemoveHastAssetByABName(abName, AssetBundleManager::GetHashCaching(), "hash_caching_assets");
+  RemoveHastAssetByABName(abName, HashLists::hashStreamingAssets, "hash_sctreaming_assets");
+  RemoveHastAssetByABName(abName, HashLists::GetHashCaching(), "hash_caching_assets");
   const std::string stored = BundlePaths::GetEncryAssetBundleName(abName);
-  if (!AssetBundleManager::hashPersistent) {
+  if (!HashLists::hashPersistent) {
     Log::Info("AssetBundleManager.hashPersistent is null.");
     return;
   }
-  const auto remote = AssetBundleManager::GetHashRemote();
+  const auto remote = HashLists::GetHashRemote();
   auto entry = remote ? remote->Get(stored) : std::nullopt;
-  if (entry && AssetBundleManager::hashPersistent->pathFunc) {
-    DescribeFile(AssetBundleManager::hashPersistent->pathFunc(abName), *entry);
+  if (entry && HashLists::hashPersistent->pathFunc) {
+    DescribeFile(HashLists::hashPersistent->pathFunc(abName), *entry);
     remote->Update(stored, entry);
   }
   Log::Warning("UsePersistentFiles----abName:{0}, arr:{1},GetCheckSumStr:{2}", stored,
                entry ? scenix::Join(*entry, ",") : "",
                remote ? remote->GetCheckSumStr(stored) : "");
   if (entry)
-    AssetBundleManager::hashPersistent->Update(stored, entry);
+    HashLists::hashPersistent->Update(stored, entry);
   else
     Log::Error("serverMark 数组为空-----验证失败");
 }

@@ -4,6 +4,7 @@
 
 #include "assets/bundles/bundle_paths.h"
 #include "assets/bundles/bundle_state.h"
+#include "assets/bundles/hash_lists.h"
 #include "assets/bundles/track_events.h"
 #include "assets/download/fs_mgr.h"
 #include "core/logging/string_ex.h"
@@ -42,9 +43,11 @@ void AssetBundleManager::OnDestroy() {
   SaveLists();
   scenix::AssetBundle::UnloadAll(true);
   scenix::Resources::ReleaseUnused();
-  const List used[] = {GetHashRemote(),           GetHashCaching(), hashStreamingAssets,
-                       hashStreamingAssetsFiles2, hashPersistent,   hashLocal};
-  ForgetLists();  // first: a thread that saves a list must not take an emptied one for the current
+  const List used[] = {HashLists::GetHashRemote(),     HashLists::GetHashCaching(),
+                       HashLists::hashStreamingAssets, HashLists::hashStreamingAssetsFiles2,
+                       HashLists::hashPersistent,      HashLists::hashLocal};
+  HashLists::ForgetLists();  // first: a thread that saves a list must not take an emptied one for
+                             // the current
   for (const List& list : used) ClearHashCheckData(list);
   BundleState::perStart.Reset();
   Analytics::ForgetUserUniformProperties();
@@ -53,9 +56,9 @@ void AssetBundleManager::OnDestroy() {
 // What was downloaded last is known at the next start.
 void AssetBundleManager::SaveLists() {
   try {
-    if (hashLocal && hashLocal->IsDirty()) UpdateFileTxt();
-    const List caching = GetHashCaching();
-    if (caching && caching->IsDirty()) UpdateCachingFileTxt();
+    if (HashLists::hashLocal && HashLists::hashLocal->IsDirty()) HashLists::UpdateFileTxt();
+    const List caching = HashLists::GetHashCaching();
+    if (caching && caching->IsDirty()) HashLists::UpdateCachingFileTxt();
   } catch (const std::exception& error) {
     scenix::Log::Error("can't save the lists of downloaded bundles: {0}", error.what());
   }
@@ -134,59 +137,60 @@ const auto kUnloading = scenix::Extend<M>()
                             .Method<&M::IsLowMem>()
                             .Method<&M::GetAvailMemory>();
 
-const auto kSources = scenix::Extend<M>()
-                          .Method<&M::GetHashCheck>()
-                          .Method<&M::IsLocalFile>()
-                          .Method<&M::IsRemote>()
-                          .Method<&M::IsInRemote>()
-                          .Method<&M::IsInCaching>()
-                          .Method<&M::IsNewCaching>()
-                          .Method<&M::GetDiffList>()
-                          .Method<&M::GetResSize>()
-                          .Method<&BundlePaths::SetEncryptSets>()
-                          .Method<&BundlePaths::IsEncryptType>()
-                          .Method<&BundlePaths::GetEncryPath>()
-                          .Method<&BundlePaths::GetEncryAssetBundleName>()
-                          .Method<&M::LocalPath>()
-                          .Method<&BundlePaths::LocalPathNoVer>()
-                          .Method<&BundlePaths::GetMixedRealABPath>()
-                          .Method<&BundlePaths::GetABOffset>()
-                          .Property<&M::GetHashRemote, &M::SetHashRemote>("hashRemote")
-                          .Property<&M::GetHashCaching, &M::SetHashCaching>("hashCaching")
-                          .Field<&M::hashPersistent>()
-                          .Field<&M::hashLocal>()
-                          .Field<&M::hashStreamingAssets>()
-                          .Field<&M::hashStreamingAssetsFiles2>()
-                          .Field<&M::mCacheList>()
-                          .Field<&M::loadFuncLocal>()
-                          .Field<&M::loadFuncLocalSteamingOffset>()
-                          .Field<&M::loadFuncLocalSteaming>()
-                          .Field<&M::remoteLoadFunc>()
-                          .Field<&M::loadAbSynSet>()
-                          .Field<&M::needCopyStreamingasset>()
-                          .Method<&M::InitHashCheck>()
-                          .Property<&M::p_copy_streamingasset_out>()
-                          .Property<&M::p_enable_error_clean_cached_infos>()
-                          .Method<&M::CopyStreamingassetToNewCaching>()
-                          .Method<&M::AddNeedCopyStreamingassetSets>()
-                          .Method<&M::SetNeedCopyStreamingasset>()
-                          .Method<&M::SetLoadABType>()
-                          .Method<&M::IsInLoadAbSynSet>()
-                          .Method<&M::AddLoadAbSynSet>()
-                          .Method<&M::RemoveLoadAbSynSet>()
-                          .Method<&M::ClearLoadAbSynSet>();
+const auto kSources =
+    scenix::Extend<M>()
+        .Method<&HashLists::GetHashCheck>()
+        .Method<&HashLists::IsLocalFile>()
+        .Method<&HashLists::IsRemote>()
+        .Method<&HashLists::IsInRemote>()
+        .Method<&HashLists::IsInCaching>()
+        .Method<&HashLists::IsNewCaching>()
+        .Method<&HashLists::GetDiffList>()
+        .Method<&M::GetResSize>()
+        .Method<&BundlePaths::SetEncryptSets>()
+        .Method<&BundlePaths::IsEncryptType>()
+        .Method<&BundlePaths::GetEncryPath>()
+        .Method<&BundlePaths::GetEncryAssetBundleName>()
+        .Method<&M::LocalPath>()
+        .Method<&BundlePaths::LocalPathNoVer>()
+        .Method<&BundlePaths::GetMixedRealABPath>()
+        .Method<&BundlePaths::GetABOffset>()
+        .Property<&HashLists::GetHashRemote, &HashLists::SetHashRemote>("hashRemote")
+        .Property<&HashLists::GetHashCaching, &HashLists::SetHashCaching>("hashCaching")
+        .Field<&HashLists::hashPersistent>()
+        .Field<&HashLists::hashLocal>()
+        .Field<&HashLists::hashStreamingAssets>()
+        .Field<&HashLists::hashStreamingAssetsFiles2>()
+        .Field<&HashLists::mCacheList>()
+        .Field<&M::loadFuncLocal>()
+        .Field<&M::loadFuncLocalSteamingOffset>()
+        .Field<&M::loadFuncLocalSteaming>()
+        .Field<&M::remoteLoadFunc>()
+        .Field<&M::loadAbSynSet>()
+        .Field<&M::needCopyStreamingasset>()
+        .Method<&M::InitHashCheck>()
+        .Property<&M::p_copy_streamingasset_out>()
+        .Property<&M::p_enable_error_clean_cached_infos>()
+        .Method<&M::CopyStreamingassetToNewCaching>()
+        .Method<&M::AddNeedCopyStreamingassetSets>()
+        .Method<&M::SetNeedCopyStreamingasset>()
+        .Method<&M::SetLoadABType>()
+        .Method<&M::IsInLoadAbSynSet>()
+        .Method<&M::AddLoadAbSynSet>()
+        .Method<&M::RemoveLoadAbSynSet>()
+        .Method<&M::ClearLoadAbSynSet>();
 
 const auto kFiles = scenix::Extend<M>()
-                        .Method<&M::SaveFile>()
+                        .Method<&HashLists::SaveFile>()
                         .Method<&M::CheckSaveFile>()
-                        .Method<&M::ReadLocalFile>()
-                        .Method<&M::CheckDir>()
-                        .Method<&M::UpdateFileTxt>()
-                        .Method<&M::SaveLocalHash>()
-                        .Method<&M::SaveCachingHash>()
-                        .Method<&M::UpdateCachingFileTxt>()
-                        .Method<&M::CheckLocalHash>()
-                        .Method<&M::GetFileSum>()
+                        .Method<&HashLists::ReadLocalFile>()
+                        .Method<&HashLists::CheckDir>()
+                        .Method<&HashLists::UpdateFileTxt>()
+                        .Method<&HashLists::SaveLocalHash>()
+                        .Method<&HashLists::SaveCachingHash>()
+                        .Method<&HashLists::UpdateCachingFileTxt>()
+                        .Method<&HashLists::CheckLocalHash>()
+                        .Method<&HashLists::GetFileSum>()
                         .Method<&M::CleanCachedLocalVirtualFiles>()
                         .Method<&M::CleanCachedSplitServerInfos>()
                         .Method<&M::CleanCachedLocalUpdateConfig>()
@@ -257,12 +261,12 @@ const auto kStartUp =
         .Field<&M::DATA_CDN>()
         .Field<&BundlePaths::basePersistentPath>()
         .Field<&M::file_url>()
-        .Field<&M::res_key>()
-        .Field<&M::ch_res_key>()
-        .Field<&M::isLocal>()
+        .Field<&HashLists::res_key>()
+        .Field<&HashLists::ch_res_key>()
+        .Field<&HashLists::isLocal>()
         .Field<&M::isManifestDone>()
         .Field<&M::s_IsReviewing>()
-        .Field<&M::s_IsLocalReviewing>()
+        .Field<&HashLists::s_IsLocalReviewing>()
         .Field<&M::IsNeedCopyStreamingasset>()
         .Field<&M::m_Variants>()
         .Field<&M::m_Variants>("Variants")

@@ -130,22 +130,8 @@ class AssetBundleManager : public scenix::Component, public IStaticCleanup {
 
   // --- Sources and lists. The lists themselves may be read from any thread.
   static void InitHashCheck();
-  static void ForgetLists();
-  static List GetHashCheck(const std::string& name);  // null: nothing can serve the bundle
-  static bool IsLocalFile(const std::string& name);
-  static bool IsRemote(const std::string& name);
-  static bool IsInRemote(const std::string& name);
-  static bool IsInCaching(const std::string& name);
-  static bool IsNewCaching(const std::string& name);
-  static std::optional<Names> GetDiffList(bool addLangRes);
   static int32_t GetResSize(const std::string& name);
   static std::string LocalPath(const std::string& name, bool isManifest);
-
-  static List GetHashRemote();
-  static void SetHashRemote(
-      const List& list);  // a plain list never replaces one of an older version
-  static List GetHashCaching();
-  static void SetHashCaching(const List& list);
 
   static bool AddNeedCopyStreamingassetSets(const std::string& path);
   static std::optional<std::string> SetNeedCopyStreamingasset(const std::string& path);
@@ -160,20 +146,9 @@ class AssetBundleManager : public scenix::Component, public IStaticCleanup {
   static void ClearLoadAbSynSet();
 
   // --- Saved lists and files. Any thread.
-  static void SaveFile(const std::string& path, const scenix::Bytes& bytes,
-                       const std::string& assetbundleName);
   // Keeps a downloaded bundle for later starts.
   static void CheckSaveFile(const std::string& path, const scenix::Bytes& bytes,
                             const std::string& name);
-  static std::optional<std::string> ReadLocalFile(const std::string& path);
-  static List ReadSavedList(const std::string& path);  // or its backup; null: neither
-  static void CheckDir(const std::string& path);
-  static void UpdateFileTxt();
-  static void SaveLocalHash(const std::string& assetbundleName);
-  static void SaveCachingHash(const std::string& assetbundleName);
-  static void UpdateCachingFileTxt();
-  static bool CheckLocalHash(const std::string& abName);
-  static std::string GetFileSum(const std::string& fullPath);
   static void CleanCachedLocalVirtualFiles();
   static void CleanCachedSplitServerInfos(const std::string& reason,
                                           const std::string& updatejsonNames);
@@ -235,17 +210,8 @@ class AssetBundleManager : public scenix::Component, public IStaticCleanup {
   static std::optional<std::string> serverUpdateJson;
   static std::string DATA_CDN;
   static std::optional<std::string> file_url;
-  static std::string res_key;
-  static std::string ch_res_key;
-  static List hashPersistent;
-  static List hashLocal;
-  static List hashStreamingAssets;
-  static List hashStreamingAssetsFiles2;
-  static std::vector<List> mCacheList;  // in the order in which a bundle is looked for
-  static bool isLocal;                  // no remote list is used
-  static bool isManifestDone;           // the request for the manifest was answered
+  static bool isManifestDone;  // the request for the manifest was answered
   static bool s_IsReviewing;
-  static bool s_IsLocalReviewing;
   static bool IsNeedCopyStreamingasset;
   static Names m_Variants;
   static scenix::Ref<scenix::BundleManifest> m_AssetBundleManifest;
@@ -379,7 +345,6 @@ class AssetBundleManager : public scenix::Component, public IStaticCleanup {
 
   static const bool kSteps;
   static StaticGroup loads;
-  static StaticGroup lists;
 
   static scenix::SharedRef<EncryptResourceWorker> m_EncryptResourceWorker;
   static scenix::Ref<scenix::SceneObject> mConfirmUI;
@@ -406,16 +371,12 @@ class AssetBundleManager : public scenix::Component, public IStaticCleanup {
   static std::list<Record> m_BundleToUnLoad;  // the latest released first
   static std::unordered_set<std::string> secondUnloadSet;
 
-  static NameMap<bool> checkCachPathExistDic;
   static NameMap<int32_t> m_AssetBundleName2Size;
   static std::unordered_set<std::string> variantNames;  // of bundles that have variants
   static scenix::Ref<scenix::BundleManifest> variantNamesOf;
   static int32_t isReport;  // the stored switch for an event at each load; -1: not read
 
   // What other threads use too.
-  static scenix::SharedSlot<hashCheck> _hashRemote;
-  static scenix::SharedSlot<hashCheck> _hashCaching;
-  static std::atomic<uint32_t> cachingListSaves;
 
   std::vector<Record> m_BundleToRemove;
   Names m_remoteList;

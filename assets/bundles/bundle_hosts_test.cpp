@@ -8,6 +8,7 @@
 #include <gmock/gmock.h>
 
 #include "assets/bundles/asset_bundle_manager.h"
+#include "assets/bundles/hash_lists.h"
 #include "core/config/game_config.h"
 #include "engine/base/log_recorder.h"
 #include "engine/device/device.h"
@@ -23,13 +24,13 @@ class BundleHosts : public testing::Test {
  protected:
   BundleHosts() {
     Reset();
-    M::SetHashRemote(
+    HashLists::SetHashRemote(
         hashCheck::Parse(R"({"list": {"a.bundle": ["12", "hash"], "b": []}})", "", ""));
   }
   ~BundleHosts() override { Reset(); }
 
   static void Reset() {
-    M::ForgetLists();
+    HashLists::ForgetLists();
     M::InitResUrls(std::nullopt, {});
     M::DNS_IND = 0;
     M::DNS_LIST = nullptr;

@@ -5,6 +5,7 @@
 
 #include "assets/bundles/asset_bundle_manager.h"
 #include "assets/bundles/bundle_paths.h"
+#include "assets/bundles/hash_lists.h"
 
 namespace Druv::Base {
 
@@ -13,16 +14,16 @@ void BundleLists::Install() {
 }
 
 scenix::SharedRef<BundleList> BundleLists::GetRemoteList() const {
-  return AssetBundleManager::GetHashRemote();
+  return HashLists::GetHashRemote();
 }
 scenix::SharedRef<BundleList> BundleLists::GetCachingList() const {
-  return AssetBundleManager::GetHashCaching();
+  return HashLists::GetHashCaching();
 }
 bool BundleLists::IsLocalFile(const std::string& abName) {
-  return AssetBundleManager::IsLocalFile(abName);
+  return HashLists::IsLocalFile(abName);
 }
 bool BundleLists::IsInRemote(const std::string& abName) {
-  return AssetBundleManager::IsInRemote(abName);
+  return HashLists::IsInRemote(abName);
 }
 std::string BundleLists::GetResUrlOffset(const std::string& abName) {
   return AssetBundleManager::GetResUrlOffset(abName).value_or("");
@@ -31,11 +32,11 @@ void BundleLists::SaveCachingHash(const std::string& abName, int64_t checkSum) {
   const auto remote = GetRemoteList();
   const std::string stored = BundlePaths::GetEncryAssetBundleName(abName);
   if (remote && remote->GetCheckSum(stored) == checkSum) {
-    AssetBundleManager::SaveCachingHash(abName);
+    HashLists::SaveCachingHash(abName);
   }
 }
 void BundleLists::UpdateCachingFileTxt() {
-  AssetBundleManager::UpdateCachingFileTxt();
+  HashLists::UpdateCachingFileTxt();
 }
 scenix::Event<>& BundleLists::OnDestroyAction() {
   return AssetBundleManager::OnDestroyAction;

@@ -11,6 +11,7 @@
 
 #include "assets/bundles/asset_bundle_manager.h"
 #include "assets/bundles/bundle_paths.h"
+#include "assets/bundles/hash_lists.h"
 #include "assets/bundles/track_events.h"
 #include "assets/download/fs_mgr.h"
 #include "core/config/config.h"
@@ -136,7 +137,7 @@ void AssetBundleManager::TakeFetch(const Record& record) {
 
 // Whether a downloaded file is the one that the remote list speaks of.
 bool AssetBundleManager::IsAsListed(const std::string& name, const scenix::Bytes& content) {
-  const List remote = GetHashRemote();
+  const List remote = HashLists::GetHashRemote();
   if (!remote) return false;
   const std::string stored = BundlePaths::GetEncryAssetBundleName(name);
   const int32_t size = remote->GetSize(stored);
@@ -158,8 +159,8 @@ void AssetBundleManager::TakeWorkerRead(const Record& record) {
   const uint32_t crc = RemoteEngineCrc(name);
   const std::string& cachePath = read->assetBundleCachePath;
   if (Config::IsTrue("p_copy_streamingasset_out") && !read->isEncry && !cachePath.empty()) {
-    const List remote = GetHashRemote();
-    const List caching = GetHashCaching();
+    const List remote = HashLists::GetHashRemote();
+    const List caching = HashLists::GetHashCaching();
     if (remote && caching) caching->Update(name, remote->Get(name));
     record->m_AssetBundleRequest = LoadFromFileAsync(record, cachePath, crc, 0);
   } else {
@@ -173,8 +174,9 @@ void AssetBundleManager::TakeBundle(const Record& record) {
   if (!record->IsMem()) return;
   const auto fetch = record->m_cWWW;
   if (fetch || record->m_WWW) Finish(record);  // one out of a file: in the next step
-  if (fetch && hashPersistent) {
-    CheckSaveFile(hashPersistent->pathFunc(record->GetName()), fetch->GetBody(), record->GetName());
+  if (fetch && HashLists::hashPersistent) {
+    CheckSaveFile(HashLists::hashPersistent->pathFunc(record->GetName()), fetch->GetBody(),
+                  record->GetName());
   }
 }
 
@@ -223,8 +225,8 @@ void AssetBundleManager::CheckSaveFile(const std::string& path, const scenix::By
                                        const std::string& name) {
   try {
     scenix::MakeRoomForFile(path);
-    SaveFile(path, bytes, name);
-    if (GetHashCheck(name) != hashPersistent) SaveLocalHash(name);
+    HashLists::SaveFile(path, bytes, name);
+    if (HashLists::GetHashCheck(name) != HashLists::hashPersistent) HashLists::SaveLocalHash(name);
   } catch (const std::exception& error) {
     Log::Error("can't keep the downloaded bundle {0}: {1}", name, error.what());
   }
@@ -232,9 +234,9 @@ void AssetBundleManager::CheckSaveFile(const std::string& path, const scenix::By
 
 void AssetBundleManager::SaveDirtyList() {
   const double now = scenix::Time::SinceStartup();
-  if (!hashLocal || !hashLocal->IsDirty() || now < nextSave) return;
+  if (!HashLists::hashLocal || !HashLists::hashLocal->IsDirty() || now < nextSave) return;
   try {
-    UpdateFileTxt();
+    HashLists::UpdateFileTxt();
   } catch (const std::exception& error) {
     nextSave = now + 10;  // a full disk isn't asked every frame
     Log::Error("can't save the list of saved bundles: {0}", error.what());
@@ -267,7 +269,7 @@ void AssetBundleManager::CheckFakeBundle() {
 }
 
 void AssetBundleManager::CheckFakeBundleBatch(int32_t batchSize) {
-  const List remote = GetHashRemote();
+  const List remote = HashLists::GetHashRemote();
   if (m_remoteList.empty() && remote) {
     m_remoteList = remote->GetListKeys();
     std::sort(m_remoteList.begin(), m_remoteList.end());

@@ -12,6 +12,7 @@
 #include "assets/bundles/asset_bundle_manager.h"
 #include "assets/bundles/asset_loader.h"
 #include "assets/bundles/bundle_paths.h"
+#include "assets/bundles/hash_lists.h"
 #include "assets/bundles/track_events.h"
 #include "assets/download/bg_download_file_mgr.h"
 #include "assets/download/bg_download_mgr.h"
@@ -58,7 +59,7 @@ void ReportLoad(const std::string& name, bool isManifest, const std::string& par
 
 // What the events of a load's start have in common.
 scenix::ValueMap DescribeSource(const std::string& name, const hashCheck& list) {
-  const AssetBundleManager::List remote = AssetBundleManager::GetHashRemote();
+  const HashLists::List remote = HashLists::GetHashRemote();
   return {{"asset_name", name},
           {"hc_name", list.name},
           {"hashRemote_name", remote ? Value(remote->name) : Value()},
@@ -139,12 +140,12 @@ std::string AssetBundleManager::RemapVariantName(const std::string& name) {
 }
 
 std::string AssetBundleManager::RemoteHash(const std::string& name) {
-  const List remote = GetHashRemote();
+  const List remote = HashLists::GetHashRemote();
   return BgDownloadFileMgr::GetHashFolder(remote ? remote->GetHash(name) : "");
 }
 
 uint32_t AssetBundleManager::RemoteEngineCrc(const std::string& name) {
-  const List remote = GetHashRemote();
+  const List remote = HashLists::GetHashRemote();
   return remote ? static_cast<uint32_t>(remote->GetScenixCrc(name)) : 0;
 }
 
@@ -187,11 +188,11 @@ void AssetBundleManager::StartLoad(const Record& record, bool isManifest) {
       last != abBundleDic.end() && BroughtNothing(*last->second)) {
     abBundleDic.erase(last);
   }
-  const List list = GetHashCheck(name);
+  const List list = HashLists::GetHashCheck(name);
   if (!list) {
     Log::Error(name + " can not load");
     // Before the lists are there nobody can tell; the check of idle records comes back to it.
-    if (GetHashRemote() || s_IsLocalReviewing) GiveUp(name, "no list has it");
+    if (HashLists::GetHashRemote() || HashLists::s_IsLocalReviewing) GiveUp(name, "no list has it");
     return;
   }
   if (BundlePaths::IsEncryptType(name)) return StartProtectedLoad(list, record, isManifest);
@@ -206,23 +207,25 @@ void AssetBundleManager::StartLoad(const Record& record, bool isManifest) {
 void AssetBundleManager::StartProtectedLoad(const List& list, const Record& record,
                                             bool isManifest) {
   const std::string& name = record->GetName();
-  const List remote = GetHashRemote();
+  const List remote = HashLists::GetHashRemote();
   const bool isFromRemote = list == remote;
-  const bool isOlderVersion = remote && remote->name.find("hashRemoteVirtual") != std::string::npos;
+  const bool isOlderVersion = HashLists::IsOlderVersion(remote);
   std::string path = list->pathFunc(name);
-  if (isFromRemote && remote != hashStreamingAssets && !isOlderVersion && hashPersistent) {
-    path = hashPersistent->pathFunc(name);  // where the download will be saved
+  if (isFromRemote && remote != HashLists::hashStreamingAssets && !isOlderVersion &&
+      HashLists::hashPersistent) {
+    path = HashLists::hashPersistent->pathFunc(name);  // where the download will be saved
   }
   record->m_WWW = std::make_shared<EncryptResourceLoader>(name, path, true);
-  if (list == hashPersistent || list == GetHashCaching()) {  // may have been damaged since
+  if (list == HashLists::hashPersistent ||
+      list == HashLists::GetHashCaching()) {  // may have been damaged since
     record->m_WWW->checkSum = list->GetCheckSum(BundlePaths::GetEncryAssetBundleName(name));
   }
   scenix::ValueMap event = DescribeSource(name, *list);
-  event.Set("hashRemote_is_hashStream", remote == hashStreamingAssets);
+  event.Set("hashRemote_is_hashStream", remote == HashLists::hashStreamingAssets);
   event.Set("abPath", path);
-  event.Set("isLocal", isLocal);
+  event.Set("isLocal", HashLists::isLocal);
   Analytics::TrackEvent("asset_load_start", std::move(event));
-  if (isLocal || !isFromRemote || isOlderVersion) {
+  if (HashLists::isLocal || !isFromRemote || isOlderVersion) {
     BundleToLoadingAdd(record);
     m_EncryptResourceWorker->RequestLoad(record->m_WWW);
   } else {
@@ -283,7 +286,7 @@ uint32_t AssetBundleManager::LoadBackground(const Record& record, const std::str
                                             const LoadedAssetBundle::CachedAssetBundle&, uint32_t,
                                             bool forceRemote) {
   const std::string name = record->GetName();
-  if (!forceRemote && !IsRemote(name)) {
+  if (!forceRemote && !HashLists::IsRemote(name)) {
     OnFinishDownLoadFunc(name);
     return 0;
   }

@@ -9,6 +9,7 @@
 
 #include "assets/bundles/asset_bundle_manager.h"
 #include "assets/bundles/bundle_paths.h"
+#include "assets/bundles/hash_lists.h"
 #include "assets/bundles/track_events.h"
 #include "assets/download/bg_download_file_mgr.h"
 #include "assets/download/bg_download_mgr.h"
@@ -31,7 +32,7 @@ namespace {
 constexpr int kCanceledByDownloader = -121;
 
 // What the version folder of a bundle fills in.
-std::string InVersion(const std::string& base, const AssetBundleManager::List& remote,
+std::string InVersion(const std::string& base, const HashLists::List& remote,
                       const std::string& name) {
   return scenix::Replace(base, "$file_ver", remote ? remote->GetVer(name) : "current");
 }
@@ -93,7 +94,7 @@ void AssetBundleManager::NEXT_DNS() {
 }
 
 std::optional<std::string> AssetBundleManager::GetResUrl(const std::string& assetbundleName) {
-  const List remote = GetHashRemote();
+  const List remote = HashLists::GetHashRemote();
   if (remote && !remote->Contains(assetbundleName)) return std::nullopt;
   return IfProven(InVersion(resource_url.value_or(""), remote, assetbundleName) + assetbundleName);
 }
@@ -105,7 +106,7 @@ std::string AssetBundleManager::GetHostUrl(const std::string& assetbundleName) {
 }
 
 std::optional<std::string> AssetBundleManager::GetResUrlOffset(const std::string& assetbundleName) {
-  const List remote = GetHashRemote();
+  const List remote = HashLists::GetHashRemote();
   if (remote && !remote->Contains(assetbundleName)) return std::nullopt;
   if (resource_urls.empty()) return GetResUrl(assetbundleName);
   return IfProven(InVersion(GetHostUrl(assetbundleName), remote, assetbundleName) +
@@ -121,7 +122,7 @@ std::string AssetBundleManager::GetABNameWitchHash(const std::string& assetbundl
 
 std::optional<std::string> AssetBundleManager::GetWXResUrlOffset(
     const std::string& assetbundleName) {
-  const List remote = GetHashRemote();
+  const List remote = HashLists::GetHashRemote();
   if (remote && !remote->Contains(assetbundleName)) return std::nullopt;
   if (resource_urls.empty()) return GetResUrl(assetbundleName);
   std::string folder = "StreamingAssets";
@@ -140,7 +141,7 @@ std::optional<std::string> AssetBundleManager::GetWXResUrlOffset(
 
 std::optional<std::string> AssetBundleManager::GetWXResAudioPath(
     const std::string& assetbundleName) {
-  const List remote = GetHashRemote();
+  const List remote = HashLists::GetHashRemote();
   if (remote && !remote->Contains(assetbundleName)) {
     Log::Error("GetWXResAudioPath can not find hasRemote assetbundle: " + assetbundleName);
     return std::nullopt;
@@ -183,7 +184,7 @@ scenix::SharedRef<scenix::BundleDownload> AssetBundleManager::LoadFromCacheOrDow
 
 // What is longer than its list says can't be the file, and may be long enough to fill the memory.
 void AssetBundleManager::Fetch(const Record& record, const std::string& url) {
-  const List remote = GetHashRemote();
+  const List remote = HashLists::GetHashRemote();
   const int32_t size =
       remote ? remote->GetSize(BundlePaths::GetEncryAssetBundleName(record->GetName())) : 0;
   const Quiet quiet(record->isRetry);
@@ -214,16 +215,16 @@ void AssetBundleManager::ReWWW(const Record& la, const std::string& error, const
 
 void AssetBundleManager::FetchAgain(const Record& la, const std::string& error) {
   const std::string name = la->GetName();
-  const List source = GetHashCheck(name);
+  const List source = HashLists::GetHashCheck(name);
   const std::string stored = BundlePaths::GetEncryAssetBundleName(name);
-  if (!CheckLocalHash(stored)) abBundleDic.erase(name);
+  if (!HashLists::CheckLocalHash(stored)) abBundleDic.erase(name);
   const bool wasDownload = la->m_bgId != 0;
   BgDownloadMgr::Instance()->CancleTask(name);
   la->ClearLoadState();
   if (la->GetWait() == LoadedAssetBundle::Wait::Creation) return;  // it may still come
-  const List remote = GetHashRemote();
+  const List remote = HashLists::GetHashRemote();
   if (!remote) {
-    if (s_IsLocalReviewing) GiveUp(name, "the package has no sound one");
+    if (HashLists::s_IsLocalReviewing) GiveUp(name, "the package has no sound one");
     return;
   }
 
@@ -253,7 +254,7 @@ void AssetBundleManager::ReportRetry(const LoadedAssetBundle& la, const std::str
                                      const std::string& url, const List& source) {
   const std::string& name = la.GetName();
   const std::string stored = BundlePaths::GetEncryAssetBundleName(name);
-  const List remote = GetHashRemote();
+  const List remote = HashLists::GetHashRemote();
   const int32_t others = retries.GetSize() - 1;
   Log::Error("{4} ReWWW:{2},{0},{1},{3}{5}", name, la.m_cachedAssetBundle.hash, error, la.m_bgId,
              scenix::Time::SinceStartup(),
@@ -291,7 +292,7 @@ void AssetBundleManager::OnFinishDownLoadFunc(const std::string& assetBundleName
   if (!record) return;
   if (std::exchange(record->m_bgId, 0) != 0) retries.NoteArrival(scenix::Time::SinceStartup());
   if (record->m_ReferencedCount == 0 || record->IsResValid()) return;
-  const List list = GetHashCheck(assetBundleName);
+  const List list = HashLists::GetHashCheck(assetBundleName);
   if (list) {
     record->ClearLoadState();  // the file is there: whatever else was tried is over
     loadFuncLocal(list, assetBundleName, record, record->m_IsLoadingAssetBundleManifest, false);
@@ -312,7 +313,7 @@ void AssetBundleManager::OnErrorEventHandler(const std::string& abname, const st
 }
 
 void AssetBundleManager::OnCancelDownLoadFunc(const std::string& assetBundleName) {
-  const List caching = GetHashCaching();
+  const List caching = HashLists::GetHashCaching();
   if (caching && !caching->GetHash(assetBundleName).empty()) OnFinishDownLoadFunc(assetBundleName);
 }
 

@@ -1,4 +1,4 @@
-// Where each bundle comes from, and how each place loads it.
+// How each place that a bundle comes from loads it.
 
 #include <algorithm>
 #include <cstdint>
@@ -12,6 +12,7 @@
 #include "assets/bundles/asset_bundle_manager.h"
 #include "assets/bundles/asset_loader.h"
 #include "assets/bundles/bundle_paths.h"
+#include "assets/bundles/hash_lists.h"
 #include "assets/bundles/shipped_bundles.h"
 #include "assets/bundles/track_events.h"
 #include "assets/download/bg_download_file_mgr.h"
@@ -27,91 +28,28 @@ namespace Druv::Base {
 
 using scenix::Log;
 
-namespace {
-
-constexpr char kOlderVersion[] = "hashRemoteVirtual";
-
-bool IsOlderVersion(const AssetBundleManager::List& list) {
-  return list && list->name.find(kOlderVersion) != std::string::npos;
-}
-
-std::string NameOf(const AssetBundleManager::List& list) {
-  return list ? list->name : "";
-}
-
-}  // namespace
-
-AssetBundleManager::List AssetBundleManager::GetHashRemote() {
-  return _hashRemote.Get();
-}
-
-void AssetBundleManager::SetHashRemote(const List& list) {
-  const List old = GetHashRemote();
-  bool take = true;
-  if (IsOlderVersion(list)) {
-    Log::Info("允许赋值为hashRemoteVirtual,  new name: {0}，old name:{1}", NameOf(list),
-              NameOf(old));
-  } else if (IsOlderVersion(old)) {
-    take = false;
-    Log::Info("防止hashRemoteVirtual被hashRemote覆盖, , new name: {0}，old name:{1}", NameOf(list),
-              NameOf(old));
-  } else {
-    Log::Info("set hashRemote, isnull:{0}, new name: {1}，old name:{2}", old == nullptr,
-              NameOf(list), NameOf(old));
-  }
-  if (take) _hashRemote.Set(list);
-  Analytics::TrackEvent("set_hash_remote", {{"stack_trace_str", scenix::CallStack()},
-                                            {"new_hash_name", NameOf(list)},
-                                            {"old_hash_name", NameOf(old)},
-                                            {"is_set_val", take}});
-}
-
-AssetBundleManager::List AssetBundleManager::GetHashCaching() {
-  return _hashCaching.Get();
-}
-
-void AssetBundleManager::SetHashCaching(const List& list) {
-  _hashCaching.Set(list);
-}
-
-void AssetBundleManager::ForgetLists() {
-  lists.Reset();
-}
-
 void AssetBundleManager::InitHashCheck() {
-  const List remote = GetHashRemote();
-  mCacheList = {GetHashCaching(), hashStreamingAssets, hashPersistent, remote};
+  const List remote = HashLists::GetHashRemote();
+  HashLists::mCacheList = {HashLists::GetHashCaching(), HashLists::hashStreamingAssets,
+                           HashLists::hashPersistent, remote};
   remoteLoadFunc = &AssetBundleManager::LoadRemote;
   needCopyStreamingasset.insert(BundlePaths::GetHttpDownloadingPath() + "casualgame");
-  Log::Info("isLocal: {0}, hashRemote is null: {1}, hashRemoteName:{2}", isLocal, remote == nullptr,
-            NameOf(remote));
-  if (remote && !isLocal && !IsOlderVersion(remote)) {
+  Log::Info("isLocal: {0}, hashRemote is null: {1}, hashRemoteName:{2}", HashLists::isLocal,
+            remote == nullptr, remote ? remote->name : "");
+  if (remote && !HashLists::isLocal && !HashLists::IsOlderVersion(remote)) {
     remote->name = "hashRemote";
     remote->loadFunc = remoteLoadFunc;
     remote->pathFunc = [](const std::string& name) {
       return GetResUrlOffset(BundlePaths::GetEncryAssetBundleName(name)).value_or("");
     };
   }
-  if (hashPersistent) {
-    hashPersistent->name = "hashPersistent";
-    hashPersistent->loadFunc = loadFuncLocal;
-    hashPersistent->pathFunc = [](const std::string& name) {
+  if (HashLists::hashPersistent) {
+    HashLists::hashPersistent->name = "hashPersistent";
+    HashLists::hashPersistent->loadFunc = loadFuncLocal;
+    HashLists::hashPersistent->pathFunc = [](const std::string& name) {
       return BundlePaths::GetEncryPath(BundlePaths::GetBaseDownloadingPath() + name, false, name);
     };
   }
-}
-
-AssetBundleManager::List AssetBundleManager::GetHashCheck(const std::string& name) {
-  if (s_IsLocalReviewing) return hashStreamingAssets;
-  const List remote = GetHashRemote();
-  if (!remote) return nullptr;
-  const std::string stored = BundlePaths::GetEncryAssetBundleName(name);
-  const int64_t checkSum = remote->GetCheckSum(stored);
-  if (checkSum == 0) return nullptr;
-  for (const List& list : scenix::Walk(mCacheList)) {
-    if (list && list->GetCheckSum(stored) == checkSum) return list;
-  }
-  return nullptr;
 }
 
 void AssetBundleManager::LoadFile(const List& hc, const std::string& name, const Record& record,
@@ -168,74 +106,14 @@ void AssetBundleManager::LoadRemote(const List& hc, const std::string& name, con
     Download(record, url, false);
   }
   // The request is yet to be entered: a listener that fails must not leave it unanswered.
-  if (OnTryLoad && !IsInCaching(name)) scenix::Notify(OnTryLoad, name);
-}
-
-bool AssetBundleManager::IsLocalFile(const std::string& name) {
-  if (name.empty()) {
-    Log::Warning("IsLocalFile assetbundleName is Null");
-    return false;
-  }
-  const List remote = GetHashRemote();
-  if (remote && remote == hashStreamingAssets) return true;
-  const List list = GetHashCheck(name);
-  return list && list != remote;
-}
-
-bool AssetBundleManager::IsRemote(const std::string& name) {
-  const List remote = GetHashRemote();
-  return !isLocal && !s_IsLocalReviewing && remote && GetHashCheck(name) == remote;
-}
-
-bool AssetBundleManager::IsInRemote(const std::string& name) {
-  const List remote = GetHashRemote();
-  return remote && remote->Contains(BundlePaths::GetEncryPath(name, false, name));
-}
-
-bool AssetBundleManager::IsInCaching(const std::string& name) {
-  if (const auto known = checkCachPathExistDic.find(name); known != checkCachPathExistDic.end()) {
-    return known->second;
-  }
-  const List remote = GetHashRemote();
-  const std::string hash = remote ? remote->GetHash(name) : "";
-  if (hash.empty()) return false;
-  const std::string path = BundlePaths::GetPersistentCachingPath() +
-                           name.substr(0, name.find('.')) + "/" + hash + "/__data";
-  std::error_code ignored;
-  return checkCachPathExistDic[name] = std::filesystem::exists(path, ignored);
-}
-
-bool AssetBundleManager::IsNewCaching(const std::string& name) {
-  const std::string stored = BundlePaths::GetEncryAssetBundleName(name);
-  const List remote = GetHashRemote();
-  const List caching = GetHashCaching();
-  const int64_t checkSum = remote ? remote->GetCheckSum(stored) : 0;
-  return checkSum != 0 && caching && caching->GetCheckSum(stored) == checkSum;
-}
-
-std::optional<AssetBundleManager::Names> AssetBundleManager::GetDiffList(bool addLangRes) {
-  const List remote = GetHashRemote();
-  if (!remote) return std::nullopt;
-  std::unordered_set<std::string> left;
-  if (!addLangRes && remote->langkey2mark && remote->langmark2list) {
-    for (const auto& [mark, bundles] : *remote->langmark2list) {
-      left.insert(bundles.begin(), bundles.end());
-    }
-  }
-  Names missing;
-  for (std::string& name : remote->GetListKeys()) {
-    if (!IsLocalFile(name) && !left.contains(name)) missing.push_back(std::move(name));
-  }
-  std::reverse(missing.begin(), missing.end());
-  if (scenix::Device::Profile().isEditor) Log::Info("difCount:{0}", missing.size());
-  return missing;
+  if (OnTryLoad && !HashLists::IsInCaching(name)) scenix::Notify(OnTryLoad, name);
 }
 
 int32_t AssetBundleManager::GetResSize(const std::string& name) {
   if (const auto known = m_AssetBundleName2Size.find(name); known != m_AssetBundleName2Size.end()) {
     return known->second;
   }
-  const List remote = GetHashRemote();
+  const List remote = HashLists::GetHashRemote();
   if (!remote) return 0;
   int32_t size = remote->GetSize(name);
   if (m_AssetBundleManifest) {
@@ -247,7 +125,7 @@ int32_t AssetBundleManager::GetResSize(const std::string& name) {
 }
 
 std::string AssetBundleManager::LocalPath(const std::string& name, bool) {
-  const List list = GetHashCheck(name);
+  const List list = HashLists::GetHashCheck(name);
   if (list && list->pathFunc) return list->pathFunc(name);
   Log::Warning("LocalPath pathFunc not found");
   return {};
@@ -283,9 +161,9 @@ void AssetBundleManager::CopyStreamingassetToNewCaching() {
       "p_copy_streamingasset_out:{2}",
       IsNeedCopyStreamingasset, p_copy_streamingasset_out(),
       Config::IsTrue("p_copy_streamingasset_out"));
-  if (!hashStreamingAssets || !hashStreamingAssetsFiles2) return;
-  for (const std::string& name : hashStreamingAssets->GetListKeys()) {
-    if (hashStreamingAssets->pathFunc(name).empty()) {
+  if (!HashLists::hashStreamingAssets || !HashLists::hashStreamingAssetsFiles2) return;
+  for (const std::string& name : HashLists::hashStreamingAssets->GetListKeys()) {
+    if (HashLists::hashStreamingAssets->pathFunc(name).empty()) {
       Log::Warning(name + " assetBundlePath in hashStreamingAssets is null");
     }
   }

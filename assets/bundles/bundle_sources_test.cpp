@@ -13,6 +13,7 @@
 #include "assets/bundles/bundle_lists.h"
 #include "assets/bundles/bundle_paths.h"
 #include "assets/bundles/event_recorder.h"
+#include "assets/bundles/hash_lists.h"
 #include "assets/download/bg_download_file_mgr.h"
 #include "assets/download/fs_mgr.h"
 #include "core/config/config.h"
@@ -48,19 +49,19 @@ class BundleSources : public testing::Test {
     Preferences::DeleteAll();
   }
   static void Reset() {
-    M::ForgetLists();
-    M::isLocal = M::s_IsLocalReviewing = false;
+    HashLists::ForgetLists();
+    HashLists::isLocal = HashLists::s_IsLocalReviewing = false;
     BgDownloadFileMgr::DisposeBgDownloadFile();
   }
-  static M::List Read(const std::string& json) { return hashCheck::Parse(json, "", ""); }
+  static HashLists::List Read(const std::string& json) { return hashCheck::Parse(json, "", ""); }
   static void Install(const std::string& remote, const std::string& caching = "{}",
                       const std::string& shipped = "{}", const std::string& persistent = "{}") {
-    M::SetHashRemote(Read(remote));
-    M::SetHashCaching(Read(caching));
-    M::GetHashCaching()->name = "hashCaching";
-    M::hashStreamingAssets = Read(shipped);
-    M::hashStreamingAssets->name = "hashStreamingAssets";
-    M::hashPersistent = M::hashLocal = Read(persistent);
+    HashLists::SetHashRemote(Read(remote));
+    HashLists::SetHashCaching(Read(caching));
+    HashLists::GetHashCaching()->name = "hashCaching";
+    HashLists::hashStreamingAssets = Read(shipped);
+    HashLists::hashStreamingAssets->name = "hashStreamingAssets";
+    HashLists::hashPersistent = HashLists::hashLocal = Read(persistent);
     M::InitHashCheck();
   }
 
@@ -91,36 +92,36 @@ TEST_F(BundleSources, TheFirstListWithTheRemoteVersionServes) {
                {"extra", ""},
                {"", ""}};
   for (const auto& [bundle, name] : cases) {
-    const M::List list = M::GetHashCheck(bundle);
+    const HashLists::List list = HashLists::GetHashCheck(bundle);
     EXPECT_EQ(list ? list->name : "", name) << bundle;
-    EXPECT_EQ(M::IsLocalFile(bundle), list && list != M::GetHashRemote()) << bundle;
+    EXPECT_EQ(HashLists::IsLocalFile(bundle), list && list != HashLists::GetHashRemote()) << bundle;
   }
-  EXPECT_THAT(M::GetDiffList(false).value(), ElementsAre("late", "none", "new"));
-  EXPECT_THAT(M::GetDiffList(true).value(), ElementsAre("fr", "late", "none", "new"));
+  EXPECT_THAT(HashLists::GetDiffList(false).value(), ElementsAre("late", "none", "new"));
+  EXPECT_THAT(HashLists::GetDiffList(true).value(), ElementsAre("fr", "late", "none", "new"));
   EXPECT_EQ(M::GetResSize("new"), 30);
 
-  M::s_IsLocalReviewing = true;
-  EXPECT_EQ(M::GetHashCheck("unknown"), M::hashStreamingAssets);
-  M::s_IsLocalReviewing = false;
-  M::SetHashRemote(M::hashStreamingAssets);
-  EXPECT_TRUE(M::IsLocalFile("whatever"));
-  M::SetHashRemote(nullptr);
-  EXPECT_EQ(M::GetHashCheck("all"), nullptr);
-  EXPECT_EQ(M::GetDiffList(true), std::nullopt);
+  HashLists::s_IsLocalReviewing = true;
+  EXPECT_EQ(HashLists::GetHashCheck("unknown"), HashLists::hashStreamingAssets);
+  HashLists::s_IsLocalReviewing = false;
+  HashLists::SetHashRemote(HashLists::hashStreamingAssets);
+  EXPECT_TRUE(HashLists::IsLocalFile("whatever"));
+  HashLists::SetHashRemote(nullptr);
+  EXPECT_EQ(HashLists::GetHashCheck("all"), nullptr);
+  EXPECT_EQ(HashLists::GetDiffList(true), std::nullopt);
 }
 
 TEST_F(BundleSources, AnOlderVersionsListStaysWhenAPlainOneComes) {
   const auto older = std::make_shared<hashCheck>();
   older->name = "hashRemoteVirtual_7";
-  M::SetHashRemote(older);
-  M::SetHashRemote(std::make_shared<hashCheck>());
-  EXPECT_EQ(M::GetHashRemote(), older);
+  HashLists::SetHashRemote(older);
+  HashLists::SetHashRemote(std::make_shared<hashCheck>());
+  EXPECT_EQ(HashLists::GetHashRemote(), older);
   EXPECT_FALSE(events_["set_hash_remote"]["is_set_val"].ToBool());
   EXPECT_EQ(events_["set_hash_remote"]["old_hash_name"], scenix::Value("hashRemoteVirtual_7"));
   const auto other = std::make_shared<hashCheck>();
   other->name = "hashRemoteVirtual_8";
-  M::SetHashRemote(other);
-  EXPECT_EQ(M::GetHashRemote(), other);
+  HashLists::SetHashRemote(other);
+  EXPECT_EQ(HashLists::GetHashRemote(), other);
 }
 
 TEST_F(BundleSources, ShippedBundlesBeginBehindAFiller) {
@@ -151,44 +152,46 @@ TEST_F(BundleSources, ACachedBundleIsTakenBackOnlyWhenItIsWhole) {
   };
   for (const auto& one : cases) {
     SCOPED_TRACE(one.content.value_or("no file") + (one.isHeld ? " in use" : ""));
-    M::ForgetLists();
+    HashLists::ForgetLists();
     Install(remote, R"({"list": {"a": ["1"]}})");
     fs::remove(file);
     if (one.content) scenix::WriteFileAtomic(file, *one.content);
     const auto stream = one.isHeld ? FSMgr::Instance()->Get(file.string()) : nullptr;
-    EXPECT_EQ(M::CheckLocalHash("a"), one.isGood);
-    EXPECT_EQ(M::GetHashCaching()->Contains("a"), one.isListed);
-    EXPECT_EQ(M::GetHashCaching()->GetVer("a"), one.isGood ? "2" : one.isListed ? "1" : "current");
+    EXPECT_EQ(HashLists::CheckLocalHash("a"), one.isGood);
+    EXPECT_EQ(HashLists::GetHashCaching()->Contains("a"), one.isListed);
+    EXPECT_EQ(HashLists::GetHashCaching()->GetVer("a"), one.isGood     ? "2"
+                                                        : one.isListed ? "1"
+                                                                       : "current");
     EXPECT_EQ(fs::exists(file), one.isKept);
     if (stream) FSMgr::Instance()->Return(file.string(), stream);
   }
-  EXPECT_EQ(M::GetFileSum(file.string()), std::to_string(crc));
-  EXPECT_EQ(M::GetFileSum("/no/such/file"), "");
+  EXPECT_EQ(HashLists::GetFileSum(file.string()), std::to_string(crc));
+  EXPECT_EQ(HashLists::GetFileSum("/no/such/file"), "");
 }
 
 TEST_F(BundleSources, ListsAreSavedAndReadBack) {
   Install(R"({"list": {"a": ["1", "h"], "luascript.zip": ["2"]}})");
   BundlePaths::SetEncryptSets();
-  M::SaveLocalHash("a");
-  M::SaveLocalHash("luascript");
-  M::SaveLocalHash("unknown");
-  M::SaveCachingHash("luascript");
+  HashLists::SaveLocalHash("a");
+  HashLists::SaveLocalHash("luascript");
+  HashLists::SaveLocalHash("unknown");
+  HashLists::SaveCachingHash("luascript");
   scenix::WriteFileAtomic(saved_ / "files.txtbackup", std::string_view("{}"));
-  M::UpdateFileTxt();
-  M::UpdateCachingFileTxt();
-  EXPECT_FALSE(M::hashLocal->IsDirty() || M::GetHashCaching()->IsDirty());
+  HashLists::UpdateFileTxt();
+  HashLists::UpdateCachingFileTxt();
+  EXPECT_FALSE(HashLists::hashLocal->IsDirty() || HashLists::GetHashCaching()->IsDirty());
   EXPECT_FALSE(fs::exists(saved_ / "files.txtbackup"));
-  const auto persistent = Read(M::ReadLocalFile((saved_ / "files.txt").string()).value());
+  const auto persistent = Read(HashLists::ReadLocalFile((saved_ / "files.txt").string()).value());
   EXPECT_THAT(persistent->GetListKeys(), ElementsAre("a", "luascript.zip"));
-  const auto caching = Read(M::ReadLocalFile((cache_ / "ncfiles.txt").string()).value());
+  const auto caching = Read(HashLists::ReadLocalFile((cache_ / "ncfiles.txt").string()).value());
   EXPECT_THAT(caching->GetListKeys(), ElementsAre("luascript.zip"));
 
   // What an interrupted save of an old client left.
-  M::SetHashCaching(nullptr);
+  HashLists::SetHashCaching(nullptr);
   scenix::WriteFileAtomic(cache_ / "ncfiles.txt", std::string_view(R"({"list": {"a")"));
   scenix::WriteFileAtomic(cache_ / "ncfiles.txtbackup", std::string_view(R"({"list": {"b": []}})"));
   EXPECT_THAT(M::InitHashCachingCheck()->GetListKeys(), ElementsAre("b"));
-  M::SetHashCaching(nullptr);
+  HashLists::SetHashCaching(nullptr);
   fs::remove(cache_ / "ncfiles.txt");
   EXPECT_EQ(M::InitHashCachingCheck()->Count(), 0u) << "a list that was deleted stays so";
 }
@@ -231,7 +234,7 @@ TEST_F(BundleSources, CleaningTakesOnlyWhatItIsMeantFor) {
 
 TEST_F(BundleSources, ShippedBundlesAreMeantForTheCacheOnce) {
   Install("{}");
-  M::hashStreamingAssetsFiles2 = Read("{}");
+  HashLists::hashStreamingAssetsFiles2 = Read("{}");
   const std::string meant = (cache_ / "casualgame/a").string();
   EXPECT_EQ(M::SetNeedCopyStreamingasset(meant), std::nullopt) << "it isn't switched on";
   Config::SetConfig("p_copy_streamingasset_out", "true");

@@ -16,6 +16,7 @@
 
 #include "assets/bundles/asset_bundle_manager.h"
 #include "assets/bundles/bundle_paths.h"
+#include "assets/bundles/hash_lists.h"
 
 namespace Druv::Base {
 
@@ -45,24 +46,10 @@ RetryRounds M::retries = loads.Add(retries);
 std::list<M::Record> M::m_BundleToUnLoad = loads.Add(m_BundleToUnLoad);
 std::unordered_set<std::string> M::secondUnloadSet = loads.Add(secondUnloadSet);
 
-// The file lists: reset at the end, so that the next start reads them again.
-StaticGroup M::lists;
-M::List M::hashPersistent = lists.Add(hashPersistent);
-M::List M::hashLocal = lists.Add(hashLocal);
-M::List M::hashStreamingAssets = lists.Add(hashStreamingAssets);
-M::List M::hashStreamingAssetsFiles2 = lists.Add(hashStreamingAssetsFiles2);
-std::vector<M::List> M::mCacheList = lists.Add(mCacheList);
-scenix::SharedSlot<hashCheck> M::_hashRemote =
-    lists.AddWith(_hashRemote, [] { _hashRemote.Set(nullptr); });
-scenix::SharedSlot<hashCheck> M::_hashCaching =
-    lists.AddWith(_hashCaching, [] { _hashCaching.Set(nullptr); });
-
 // What else is reset at the component's end.
 scenix::Event<> M::OnDestroyAction = BundleState::perStart.Add(OnDestroyAction);
 std::optional<std::string> M::serverUpdateJson = BundleState::perStart.Add(serverUpdateJson);
-bool M::isLocal = BundleState::perStart.Add(isLocal, false);
 bool M::s_IsReviewing = BundleState::perStart.Add(s_IsReviewing, false);
-bool M::s_IsLocalReviewing = BundleState::perStart.Add(s_IsLocalReviewing, false);
 M::Names M::m_Variants = BundleState::perStart.Add(m_Variants);
 scenix::Ref<scenix::BundleManifest> M::m_AssetBundleManifest =
     BundleState::perStart.Add(m_AssetBundleManifest);
@@ -74,7 +61,6 @@ bool M::MAJOR_UNLOAD_TYPE = BundleState::perStart.Add(MAJOR_UNLOAD_TYPE, true);
 scenix::SharedRef<EncryptResourceWorker> M::m_EncryptResourceWorker =
     BundleState::perStart.Add(m_EncryptResourceWorker);
 M::NameMap<std::string> M::m_DownloadingErrors = BundleState::perStart.Add(m_DownloadingErrors);
-M::NameMap<bool> M::checkCachPathExistDic = BundleState::perStart.Add(checkCachPathExistDic);
 M::NameMap<int32_t> M::m_AssetBundleName2Size = BundleState::perStart.Add(m_AssetBundleName2Size);
 std::unordered_set<std::string> M::variantNames = BundleState::perStart.Add(variantNames);
 scenix::Ref<scenix::BundleManifest> M::variantNamesOf = BundleState::perStart.Add(variantNamesOf);
@@ -89,8 +75,6 @@ scenix::Delegate<void(const std::string& mark, const scenix::Value& args)> M::on
 std::string M::UPDATE_CONFIG = BundleState::perProcess.Add(UPDATE_CONFIG, "update.json");
 std::string M::DATA_CDN = BundleState::perProcess.Add(DATA_CDN);
 std::optional<std::string> M::file_url = BundleState::perProcess.Add(file_url);
-std::string M::res_key = BundleState::perProcess.Add(res_key);
-std::string M::ch_res_key = BundleState::perProcess.Add(ch_res_key);
 bool M::isManifestDone = BundleState::perProcess.Add(isManifestDone, false);
 bool M::IsNeedCopyStreamingasset = BundleState::perProcess.Add(IsNeedCopyStreamingasset, true);
 int32_t M::loadAbType = BundleState::perProcess.Add(loadAbType, 2);
@@ -132,6 +116,5 @@ float M::frameWaitMax = BundleState::perProcess.Add(frameWaitMax, 5);
 float M::frameWaitCount = BundleState::perProcess.Add(frameWaitCount, 0);
 scenix::Ref<scenix::SceneObject> M::mConfirmUI = BundleState::perProcess.Add(mConfirmUI);
 int32_t M::isReport = BundleState::perProcess.Add(isReport, -1);
-std::atomic<uint32_t> M::cachingListSaves = BundleState::perProcess.Add(cachingListSaves, 0);
 
 }  // namespace Druv::Base

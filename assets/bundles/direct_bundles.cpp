@@ -6,6 +6,7 @@
 
 #include "assets/bundles/asset_bundle_manager.h"
 #include "assets/bundles/base_loader.h"
+#include "assets/bundles/hash_lists.h"
 #include "assets/bundles/shipped_bundles.h"
 #include "assets/download/bg_download_file_mgr.h"
 #include "engine/asset/asset_bundle.h"
@@ -75,7 +76,7 @@ DirectBundles::Bundle LoadThroughMemory(const ShippedBundles& shipped, const std
 }  // namespace
 
 std::string DirectBundles::GetAssetPath(const std::string& assetBundleName) {
-  if (!AssetBundleManager::GetHashCaching()) AssetBundleManager::InitHashCachingCheck();
+  if (!HashLists::GetHashCaching()) AssetBundleManager::InitHashCachingCheck();
   const std::string cached = BgDownloadFileMgr::GetCurNewCachingDataPath(assetBundleName);
   if (std::error_code ignored; std::filesystem::is_regular_file(cached, ignored)) {
     return cached.find(kFileScheme) == cached.npos ? std::string(kFileScheme) + cached : cached;

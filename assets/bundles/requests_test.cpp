@@ -17,6 +17,7 @@
 #include "assets/bundles/asset_loader.h"
 #include "assets/bundles/bundle_paths.h"
 #include "assets/bundles/event_recorder.h"
+#include "assets/bundles/hash_lists.h"
 #include "assets/bundles/test_game.h"
 #include "assets/download/bg_download_mgr.h"
 #include "core/runtime/static_cleanup.h"
@@ -529,7 +530,7 @@ TEST_F(Requests, AreListedInTheLogWhenTheCodeIsTapped) {
 }
 
 TEST(BundleManagerState, EveryStaticVariableSaysWhetherTheRestartResetsIt) {
-  for (const char* owner : {"AssetBundleManager", "BundlePaths"}) {
+  for (const char* owner : {"AssetBundleManager", "BundlePaths", "HashLists"}) {
     EXPECT_THAT(FindUngroupedStatics(std::string("Druv::Base::") + owner), IsEmpty());
   }
 }
@@ -541,7 +542,7 @@ TEST_F(Requests, OfTheNextStartFindTheSettingsThatLast) {
   game_.Stop();
   EXPECT_THAT(std::exchange(M::time_list, timeouts), ElementsAre(7));
   EXPECT_TRUE(M::MAJOR_UNLOAD_TYPE);
-  EXPECT_FALSE(M::IsInLoadAbSynSet(kFace) || M::GetHashRemote() || M::hashLocal);
+  EXPECT_FALSE(M::IsInLoadAbSynSet(kFace) || HashLists::GetHashRemote() || HashLists::hashLocal);
 }
 
 // Each template needs two pictures and shares each with a neighbour; "top" needs the last template.

@@ -1,4 +1,4 @@
-// The lists and files that the manager keeps on disk.
+// The lists that are kept on disk, and the files that they are about.
 
 #include <cerrno>
 #include <cstdint>
@@ -12,9 +12,9 @@
 #include <string>
 #include <utility>
 
-#include "assets/bundles/asset_bundle_manager.h"
 #include "assets/bundles/base_loader.h"
 #include "assets/bundles/bundle_paths.h"
+#include "assets/bundles/hash_lists.h"
 #include "assets/bundles/track_events.h"
 #include "assets/download/bg_download_file_mgr.h"
 #include "assets/download/fs_mgr.h"
@@ -60,14 +60,13 @@ std::string FindFault(const std::string& path, const hashCheck& remote, const st
 
 }  // namespace
 
-void AssetBundleManager::CheckDir(const std::string& path) {
+void HashLists::CheckDir(const std::string& path) {
   fs::create_directories(fs::path(path).parent_path());
 }
 
 // The whole file is replaced in one step, so the backup matters only to clients of old that read
 // it.
-void AssetBundleManager::SaveFile(const std::string& path, const scenix::Bytes& bytes,
-                                  const std::string&) {
+void HashLists::SaveFile(const std::string& path, const scenix::Bytes& bytes, const std::string&) {
   Log::Info("SaveFile:" + path);
   const auto lock = LockOf(path);
   std::lock_guard guard(*lock);
@@ -76,7 +75,7 @@ void AssetBundleManager::SaveFile(const std::string& path, const scenix::Bytes& 
   fs::remove(path + "backup", ignored);
 }
 
-std::optional<std::string> AssetBundleManager::ReadLocalFile(const std::string& path) {
+std::optional<std::string> HashLists::ReadLocalFile(const std::string& path) {
   std::error_code ignored;
   if (!fs::exists(path, ignored)) return std::nullopt;
   if (auto text = scenix::TryReadText(path)) return text;
@@ -85,7 +84,19 @@ std::optional<std::string> AssetBundleManager::ReadLocalFile(const std::string& 
   return ReadLocalFile(path + "backup");
 }
 
-void AssetBundleManager::UpdateFileTxt() {
+// A saved list, from its backup when the file itself is damaged; null when there is none.
+HashLists::List HashLists::ReadSavedList(const std::string& path) {
+  std::error_code ignored;
+  if (!fs::exists(path, ignored)) return nullptr;  // deleted on purpose
+  for (const std::string& file : {path, path + "backup"}) {
+    const auto text = ReadLocalFile(file);
+    if (!text || text->empty()) continue;
+    if (const List list = hashCheck::Parse(*text, "", "")) return list;
+  }
+  return nullptr;
+}
+
+void HashLists::UpdateFileTxt() {
   if (!hashLocal) return;
   Log::Info("UpdateFileTxt");
   hashLocal->SetDirty(false);  // first: what changes meanwhile is saved next time
@@ -99,7 +110,7 @@ void AssetBundleManager::UpdateFileTxt() {
   }
 }
 
-void AssetBundleManager::UpdateCachingFileTxt() {
+void HashLists::UpdateCachingFileTxt() {
   const List caching = GetHashCaching();
   if (!caching) return;
   const uint32_t turn = ++cachingListSaves;
@@ -118,20 +129,20 @@ void AssetBundleManager::UpdateCachingFileTxt() {
   }
 }
 
-void AssetBundleManager::SaveLocalHash(const std::string& assetbundleName) {
+void HashLists::SaveLocalHash(const std::string& assetbundleName) {
   const List remote = GetHashRemote();
   const std::string stored = BundlePaths::GetEncryAssetBundleName(assetbundleName);
   if (remote && hashPersistent) hashPersistent->Update(stored, remote->Get(stored));
 }
 
-void AssetBundleManager::SaveCachingHash(const std::string& assetbundleName) {
+void HashLists::SaveCachingHash(const std::string& assetbundleName) {
   const List remote = GetHashRemote();
   const List caching = GetHashCaching();
   const std::string stored = BundlePaths::GetEncryAssetBundleName(assetbundleName);
   if (remote && caching) caching->Update(stored, remote->Get(stored));
 }
 
-bool AssetBundleManager::CheckLocalHash(const std::string& abName) {
+bool HashLists::CheckLocalHash(const std::string& abName) {
   const List remote = GetHashRemote();
   const List caching = GetHashCaching();
   if (!remote || !caching || !caching->Contains(abName)) return false;
@@ -162,7 +173,7 @@ bool AssetBundleManager::CheckLocalHash(const std::string& abName) {
   return false;
 }
 
-std::string AssetBundleManager::GetFileSum(const std::string& fullPath) {
+std::string HashLists::GetFileSum(const std::string& fullPath) {
   std::error_code ignored;
   if (!fs::exists(fullPath, ignored)) return {};
   try {
@@ -171,72 +182,6 @@ std::string AssetBundleManager::GetFileSum(const std::string& fullPath) {
     Log::Warning(error.what());
     return {};
   }
-}
-
-void AssetBundleManager::CleanCachedLocalVirtualFiles() try {
-  BgDownloadFileMgr::InitCachingFileMgr();
-  int32_t count = 0;
-  const std::string root = BundlePaths::GetHttpDownloadingPath();
-  if (fs::exists(root)) {
-    Names old;
-    for (const auto& entry : fs::directory_iterator(root)) {
-      const std::string name = entry.path().filename();
-      if (entry.is_regular_file() && name.starts_with("hashRemoteVirtualFile") &&
-          name.ends_with(".txt")) {
-        old.push_back(entry.path());
-      }
-    }
-    for (const std::string& path : old) {
-      Log::Warning("Delete old hashRemoteVirtualFile:" + path);
-      fs::remove(path);
-      ++count;
-    }
-  }
-  Analytics::TrackEvent("clean_cached_virtual_files", {{"deleteCount", scenix::ToText(count)}});
-} catch (const std::exception& error) {
-  Analytics::TrackEvent("CleanCachedLocalVirtualFiles_Error", {{"reason", error.what()}});
-}
-
-void AssetBundleManager::CleanCachedSplitServerInfos(const std::string& reason,
-                                                     const std::string& updatejsonNames) try {
-  if (reason.find("Error") != std::string::npos && !p_enable_error_clean_cached_infos()) {
-    Log::Info("Error CleanCachedSplitServerInfos not enabled!");
-    return;
-  }
-  int32_t count = 0;
-  const fs::path folder = fs::path(BundlePaths::GetHttpDownloadingPath()) / "split_server";
-  if (fs::exists(folder)) {
-    if (updatejsonNames.empty()) {
-      fs::remove_all(folder);
-      count = INT32_MAX;
-    } else {
-      for (const std::string& name : scenix::Split(updatejsonNames, ',')) {
-        if (!name.empty() && fs::remove(scenix::JoinInside(folder, name))) ++count;
-      }
-    }
-  }
-  CleanCachedLocalUpdateConfig();
-  Analytics::TrackEvent("clean_cached_split_server_infos", {{"updatejsonNames", updatejsonNames},
-                                                            {"deleteCount", scenix::ToText(count)},
-                                                            {"reason", reason}});
-} catch (const std::exception& error) {
-  Analytics::TrackEvent("CleanCachedSplitServerInfos_Error",
-                        {{"updatejsonNames", updatejsonNames}, {"reason", error.what()}});
-}
-
-void AssetBundleManager::CleanCachedLocalUpdateConfig() try {
-  // Also called before the start-up, which sets m_BaseDownloadingPath.
-  const std::string folder = scenix::Replace(BaseLoader::GetBasePersistentUrl(), "file://", "");
-  const bool removed = fs::remove(folder + UPDATE_CONFIG);
-  Analytics::TrackEvent("clean_cached_local_updatejson", {{"deleteCount", removed ? "1" : "0"}});
-} catch (const std::exception& error) {
-  Analytics::TrackEvent("CleanCachedLocalUpdateConfig_Error", {{"reason", error.what()}});
-}
-
-void AssetBundleManager::CleanCachedLocalUpdateJsonAndVirtualFiles() {
-  CleanCachedLocalVirtualFiles();
-  CleanCachedSplitServerInfos("CleanCachedLocalUpdateJsonAndVirtualFiles", "");
-  CleanCachedLocalUpdateConfig();
 }
 
 }  // namespace Druv::Base

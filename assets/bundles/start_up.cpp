@@ -13,6 +13,7 @@
 #include "assets/bundles/asset_bundle_manager.h"
 #include "assets/bundles/bundle_lists.h"
 #include "assets/bundles/bundle_paths.h"
+#include "assets/bundles/hash_lists.h"
 #include "assets/bundles/load_channel_cfg.h"
 #include "assets/bundles/track_events.h"
 #include "assets/download/bg_download_file_mgr.h"
@@ -131,7 +132,7 @@ Routine AssetBundleManager::Initialize(std::string manifestAssetBundleName) {
   EnsureComponent();
   BundleLists::Install();
   InitThreadCheckSumResDownloaded();
-  if (s_IsLocalReviewing) LogHelpBase::bPrintT = false;
+  if (HashLists::s_IsLocalReviewing) LogHelpBase::bPrintT = false;
   MEM_UNLOAD_SIZE = std::max(scenix::Device::Profile().memoryMegabytes / 4, 300);
 
   StartUp::Step("Initialize2");
@@ -159,7 +160,7 @@ Routine AssetBundleManager::Initialize(std::string manifestAssetBundleName) {
   ReadBuildParameters();
   co_await PrepareHashCheck(file_url.value_or(""));
   CopyStreamingassetToNewCaching();
-  if (!s_IsLocalReviewing && !GetHashRemote()) {
+  if (!HashLists::s_IsLocalReviewing && !HashLists::GetHashRemote()) {
     if (local) serverUpdateJson = std::nullopt;  // it may be what is wrong: the next run asks again
     co_return;
   }
@@ -178,7 +179,7 @@ Routine AssetBundleManager::Initialize(std::string manifestAssetBundleName) {
   } else {
     Log::Error("no manifest {0} by the list {1}: the server is asked again",
                manifestAssetBundleName, file_url.value_or(""));
-    SetHashRemote(nullptr);
+    HashLists::SetHashRemote(nullptr);
     if (local) serverUpdateJson = std::nullopt;
   }
   LogHelpBase::Instance()->PrintAll();
@@ -193,7 +194,7 @@ Routine AssetBundleManager::PreABCheck() {
 }
 
 Routine AssetBundleManager::SetNewCachingPath() {
-  const List remote = GetHashRemote();
+  const List remote = HashLists::GetHashRemote();
   if (!remote) co_return;
   StartUp::Step("SetNewCachingPath");
   BgDownloadFileMgr::SetNewCachingPaths(remote);

@@ -7,6 +7,7 @@
 #include "assets/bundles/base_loader.h"
 #include "assets/bundles/bundle_paths.h"
 #include "assets/bundles/event_recorder.h"
+#include "assets/bundles/hash_lists.h"
 #include "assets/bundles/test_game.h"
 #include "assets/versions/update_info.h"
 #include "core/logging/log_help_base.h"
@@ -53,15 +54,15 @@ TEST_F(StartUp, AsksTheHostsForTheUpdateFileInTurnAndThenStops) {
                               R"(/0", ")" + server + R"(/1", ")" + server + R"(/2"]})");
   for (const bool isReviewing : {false, true}) {
     M::DNS_IND = 0;
-    M::s_IsLocalReviewing = isReviewing;
+    HashLists::s_IsLocalReviewing = isReviewing;
     game.TakeRequests();
     ASSERT_TRUE(RunOnce());
     EXPECT_THAT(game.TakeRequests(), ElementsAre("/0", "/1", "/2", "/0", "/1", "/2", "/0", "/1",
                                                  "/2", "/0", "/1", "/2"));
-    EXPECT_EQ(M::hashPersistent, nullptr) << "it went on without an update file";
+    EXPECT_EQ(HashLists::hashPersistent, nullptr) << "it went on without an update file";
   }
   EXPECT_EQ(events["update_config_error"]["times"].ToInt(), 11);
-  M::s_IsLocalReviewing = false;
+  HashLists::s_IsLocalReviewing = false;
 }
 
 TEST_F(StartUp, ReadsTheEncryptedUpdateFileOfADisguisedPackage) {
@@ -71,15 +72,15 @@ TEST_F(StartUp, ReadsTheEncryptedUpdateFileOfADisguisedPackage) {
   M::UPDATE_CONFIG = "u.dat";
   ASSERT_TRUE(game.Start());
   EXPECT_EQ(game.LoadText("a.txt"), "hello");
-  EXPECT_FALSE(M::isLocal);
+  EXPECT_FALSE(HashLists::isLocal);
 }
 
 TEST_F(StartUp, WithoutAServerAReviewedBuildHasItsPackage) {
   TestGame game({{"bundles/a.txt", "hello"}}, "{}");
-  M::s_IsLocalReviewing = true;
+  HashLists::s_IsLocalReviewing = true;
   M::serverUpdateJson = "{}";
   ASSERT_TRUE(game.Start());
-  EXPECT_TRUE(M::isLocal);
+  EXPECT_TRUE(HashLists::isLocal);
   EXPECT_EQ(game.LoadText("a.txt"), "hello");
   EXPECT_THAT(game.TakeRequests(), ElementsAre());
 }

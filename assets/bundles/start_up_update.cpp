@@ -9,6 +9,7 @@
 
 #include "assets/bundles/asset_bundle_manager.h"
 #include "assets/bundles/bundle_paths.h"
+#include "assets/bundles/hash_lists.h"
 #include "assets/bundles/start_up.h"
 #include "assets/download/proven_server.h"
 #include "assets/versions/server_resources.h"
@@ -54,7 +55,7 @@ std::optional<std::string> AssetBundleManager::ReadLocalUpdate(const std::string
     trail += ">>4";
   } else if (ServerResources::LocalUpdateJson) {
     return ServerResources::LocalUpdateJson;
-  } else if (const auto text = ReadLocalFile(path)) {
+  } else if (const auto text = HashLists::ReadLocalFile(path)) {
     content.assign(text->begin(), text->end());
     StartUp::Step("ABM:ReadLocalFile_update_json");
     trail += ">>2";
@@ -78,8 +79,8 @@ scenix::SharedRef<UpdateInfo> AssetBundleManager::TakeLocalUpdate(std::string& t
       const auto info = UpdateInfo::FromJson(*json);
       if (!info->UpdateUrl && !info->Update_Urls) throw scenix::Error("it names no server");
       Log::Info("local UpdateJsonUrl:" + path);
-      res_key = info->Res_Key.value_or("");
-      ch_res_key = info->Ch_Res_Key.value_or("");
+      HashLists::res_key = info->Res_Key.value_or("");
+      HashLists::ch_res_key = info->Ch_Res_Key.value_or("");
       file_url = info->FilesUrl;
       return info;
     } catch (const std::exception& error) {
@@ -110,7 +111,7 @@ Routine AssetBundleManager::FetchServerUpdate(scenix::SharedRef<UpdateInfo> loca
     }
     Log::Error("Remote UpdateJson times-{0}: {1}{2}", i, url, request->GetError().value_or(""));
     StartUp::TrackFetch("update_config_error", url, i, request.get());
-    if (i == attempts - 1 && !s_IsLocalReviewing) co_return;
+    if (i == attempts - 1 && !HashLists::s_IsLocalReviewing) co_return;
     StartUp::Step("ABM:remote_update_jsonFail-" + scenix::ToText(i));
     *trail += ">>5";
     if (!hosts.empty()) {

@@ -8,6 +8,7 @@
 
 #include "assets/bundles/asset_bundle_manager.h"
 #include "assets/bundles/asset_loader.h"
+#include "assets/bundles/hash_lists.h"
 #include "core/config/ab_path_key.h"
 #include "core/config/game_config.h"
 #include "core/runtime/static_cleanup.h"
@@ -97,9 +98,9 @@ bool TestGame::Start(double seconds) {
   };
   scenix::Log::Listeners().Add(watch);
   scenix::SceneObject::Create("AssetLoader")->AddComponent<AssetLoader>();
-  const bool isReady = RunUntil(
-      [&] { return AssetLoader::IsReady() && (isChecked || !AssetBundleManager::GetHashRemote()); },
-      seconds);
+  const bool isReady =
+      RunUntil([&] { return AssetLoader::IsReady() && (isChecked || !HashLists::GetHashRemote()); },
+               seconds);
   scenix::Log::Listeners().Remove(watch);
   return isReady;
 }

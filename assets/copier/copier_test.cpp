@@ -2,10 +2,10 @@
 
 #include <gmock/gmock.h>
 
-#include "assets/bundles/asset_bundle_manager.h"
 #include "assets/bundles/base_loader.h"
 #include "assets/bundles/bundle_paths.h"
 #include "assets/bundles/event_recorder.h"
+#include "assets/bundles/hash_lists.h"
 #include "assets/bundles/test_game.h"
 #include "assets/copier/streaming_asset_copier.h"
 #include "engine/base/file.h"
@@ -18,10 +18,10 @@
 namespace Druv::Caching {
 namespace {
 
+using Base::BundlePaths;
+using Base::HashLists;
 using Base::TestGame;
 using scenix::Value;
-using M = Base::AssetBundleManager;
-using Base::BundlePaths;
 namespace fs = std::filesystem;
 
 constexpr int kBundles = 40;  // more than a frame submits, and than the queue holds
@@ -44,7 +44,7 @@ struct Shipped {
     EXPECT_TRUE(game.Start());
     BundlePaths::m_workparam = inverted;
     if (inverted == 0) return;
-    for (const std::string& name : M::hashStreamingAssets->GetListKeys()) {
+    for (const std::string& name : HashLists::hashStreamingAssets->GetListKeys()) {
       std::string path;
       BundlePaths::GetMixedRealABPath(Source(name), path);
       scenix::Bytes content = scenix::ReadFile(path);
@@ -59,7 +59,8 @@ struct Shipped {
     return Base::BaseLoader::GetStreamingAssetsPath() + name;
   }
   static std::string Target(const std::string& name) {
-    return StreamingAssetCopier::GetCacheTargetPath(M::hashStreamingAssets->GetHash(name), name);
+    return StreamingAssetCopier::GetCacheTargetPath(HashLists::hashStreamingAssets->GetHash(name),
+                                                    name);
   }
   // With the game's clock running fast.
   bool Await(const std::string& event, size_t count = 1) const {
@@ -70,8 +71,10 @@ struct Shipped {
     });
   }
   static void ExpectAllInTheCache() {
-    for (const std::string& name : M::hashStreamingAssets->GetListKeys()) {
-      EXPECT_EQ(M::GetFileSum(Target(name)), M::hashStreamingAssets->GetCheckSumStr(name)) << name;
+    for (const std::string& name : HashLists::hashStreamingAssets->GetListKeys()) {
+      EXPECT_EQ(HashLists::GetFileSum(Target(name)),
+                HashLists::hashStreamingAssets->GetCheckSumStr(name))
+          << name;
       EXPECT_FALSE(fs::exists(Target(name) + ".temp"));
     }
     EXPECT_EQ(Copier()->GetCopyCompleteFlag(), 1);
@@ -108,7 +111,7 @@ TEST(StreamingAssetCopier, LeavesBundlesThatTheManagerFindsAtTheNextStart) {
   shipped.game.Stop();
   fs::remove(shipped.Source("art/7.txt"));
   ASSERT_TRUE(shipped.game.Start());
-  ASSERT_TRUE(TestGame::RunUntil([] { return M::IsNewCaching("art/7.txt"); }));
+  ASSERT_TRUE(TestGame::RunUntil([] { return HashLists::IsNewCaching("art/7.txt"); }));
   EXPECT_EQ(TestGame::LoadText("art/7.txt"), "7");
 }
 
@@ -195,7 +198,7 @@ TEST(StreamingAssetCopier, TakesAnotherListOutOfTheInstallTimePackInTheMiddleOfA
   scenix::Device::SetProfile(profile);
 
   shipped.Copier()->StartCopyStreamingasset();
-  const auto list = Base::hashCheck::Parse(M::hashStreamingAssets->ToJson(), "", "");
+  const auto list = Base::hashCheck::Parse(HashLists::hashStreamingAssets->ToJson(), "", "");
   shipped.Copier()->StartCopyStreamingassetWithHashCheck(list, 77);
   ASSERT_TRUE(shipped.Await(kComplete));
   shipped.ExpectAllInTheCache();

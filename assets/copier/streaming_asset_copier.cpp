@@ -3,8 +3,8 @@
 #include <exception>
 #include <filesystem>
 
-#include "assets/bundles/asset_bundle_manager.h"
 #include "assets/bundles/bundle_paths.h"
+#include "assets/bundles/hash_lists.h"
 #include "assets/copier/copier_log.h"
 #include "assets/download/bg_download_file_mgr.h"
 #include "assets/selection/old_res_version_manager.h"
@@ -18,8 +18,8 @@
 
 namespace Druv::Caching {
 
-using Base::AssetBundleManager;
 using Base::BundlePaths;
+using Base::HashLists;
 using scenix::Routine;
 using scenix::Seconds;
 using Copier = StreamingAssetCopier;
@@ -61,7 +61,7 @@ void Copier::OnDestroy() {
 void Copier::StartCopyStreamingasset() {
   scenix::Log::Info("StartCopyStreamingasset");
   if (isCopyingRunning) return CLogger::Log(kAlreadyRunning);
-  specifyHashCheck = AssetBundleManager::hashStreamingAssets;
+  specifyHashCheck = HashLists::hashStreamingAssets;
   Begin();
 }
 
@@ -313,7 +313,7 @@ std::string Copier::SpecifyVersionPathFunc(const std::string& assetBundleName) {
 
 std::string Copier::SourcePathIn(const Base::hashCheck& list, const std::string& name) {
   // The bundles of the package's own list lie where the manager loads them, whatever their version.
-  const bool isOwn = &list == AssetBundleManager::hashStreamingAssets.get();
+  const bool isOwn = &list == HashLists::hashStreamingAssets.get();
   const std::string version = isOwn ? "current" : list.GetVer(name);
   std::string path = BundlePaths::GetBaseInternalPath() +
                      (version == "current" ? name : "VC/" + version + '/' + name);
@@ -328,7 +328,7 @@ std::string Copier::SourcePathIn(const Base::hashCheck& list, const std::string&
 }
 
 int32_t Copier::GetStreamingLocalFilesVer() const {
-  const bool isShipped = specifyHashCheck == AssetBundleManager::hashStreamingAssets;
+  const bool isShipped = specifyHashCheck == HashLists::hashStreamingAssets;
   return isShipped ? Base::OldResVersionManager::streamingLocalFilesVer : resourceVersion;
 }
 

@@ -4,6 +4,7 @@
 
 #include "assets/bundles/asset_bundle_manager.h"
 #include "assets/bundles/event_recorder.h"
+#include "assets/bundles/hash_lists.h"
 #include "assets/bundles/test_game.h"
 #include "assets/delivery/odr_downloader.h"
 #include "assets/delivery/odr_saver.h"
@@ -28,6 +29,7 @@ using testing::HasSubstr;
 using testing::IsEmpty;
 using Delivery = AssetDeliveryManager;
 using M = Druv::Base::AssetBundleManager;
+using Druv::Base::HashLists;
 namespace fs = std::filesystem;
 
 // A game whose bundles below "late/" are in the packs "base", "ui" and "s2", and on its server.
@@ -38,7 +40,7 @@ class Packs : public testing::Test {
     Ship("filesPadResource.json",
          R"({"base": ["late/a.txt", "late/b.txt"], "ui": ["late/c.txt"], "s2": ["late/d.txt"]})");
     Ship("filesPackMetaData.json", R"({"s2": 5})");
-    Ship("VC/files2_5.txt", M::GetHashRemote()->ToJson());
+    Ship("VC/files2_5.txt", HashLists::GetHashRemote()->ToJson());
     Offer("late/a.txt", "base/DeliveryResourcesde/");
     Offer("late/b.txt", "base/DeliveryResourcesde/");
     Offer("late/c.txt", "ui/DeliveryResourcesde/");
@@ -68,7 +70,7 @@ class Packs : public testing::Test {
   }
   static bool IsCached(const std::string& bundle) {
     return fs::exists(Druv::Base::BgDownloadFileMgr::GetDataPathOfHash(
-        bundle, M::GetHashRemote()->GetHash(bundle)));
+        bundle, HashLists::GetHashRemote()->GetHash(bundle)));
   }
   RunCallback Answer(const std::string& who) {
     return [this, who](bool success, int32_t version) {
@@ -109,8 +111,9 @@ TEST_F(Packs, ReachTheCacheAndSpareTheNextStartItsDownloads) {
 
   game.Stop();
   ASSERT_TRUE(game.Start());
-  ASSERT_TRUE(TestGame::RunUntil(
-      [] { return M::IsNewCaching("late/a.txt") && M::IsNewCaching("late/d.txt"); }));
+  ASSERT_TRUE(TestGame::RunUntil([] {
+    return HashLists::IsNewCaching("late/a.txt") && HashLists::IsNewCaching("late/d.txt");
+  }));
   game.TakeRequests();
   EXPECT_EQ(TestGame::LoadText("late/a.txt").value() + TestGame::LoadText("late/d.txt").value(),
             "AD");
@@ -213,7 +216,7 @@ TEST_F(Packs, OfTheOtherStoreAreSavedThreeAFrame) {
   EXPECT_THAT(answers, ElementsAre("init False 0"));
   EXPECT_EQ(events.Count("ODR_Init_Failed"), 1u);
 
-  const auto list = M::GetHashRemote();
+  const auto list = HashLists::GetHashRemote();
   const std::string file = store / "ui/DeliveryResourcesde/late/c.txt";
   const odr::ODRCopyAsset good{"ui", "late/c.txt", file, list->GetCheckSum("late/c.txt"), list};
   const odr::ODRCopyAsset wrong{"ui", "late/a.txt", file, 1, nullptr};

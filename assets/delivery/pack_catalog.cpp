@@ -3,8 +3,8 @@
 #include <algorithm>
 #include <exception>
 
-#include "assets/bundles/asset_bundle_manager.h"
 #include "assets/bundles/base_loader.h"
+#include "assets/bundles/hash_lists.h"
 #include "assets/bundles/track_events.h"
 #include "core/logging/log_help_base.h"
 #include "engine/base/guard.h"
@@ -14,7 +14,7 @@
 namespace com::assetdelivery {
 
 using Druv::Base::Analytics;
-using Druv::Base::AssetBundleManager;
+using Druv::Base::HashLists;
 using global::LogHelpBase;
 using scenix::Routine;
 
@@ -96,7 +96,7 @@ bool PackCatalog::TakeVersions(const scenix::WebRequest& request) {
 }
 
 Routine PackCatalog::LoadBaseHashCheck() {
-  baseHashCheck = AssetBundleManager::hashStreamingAssetsFiles2;
+  baseHashCheck = HashLists::hashStreamingAssetsFiles2;
   if (baseHashCheck) co_return;
   const auto request = RequestShipped(GetBaseFiles2Path());
   co_await request;

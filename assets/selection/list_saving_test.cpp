@@ -7,6 +7,7 @@
 
 #include "assets/bundles/asset_bundle_manager.h"
 #include "assets/bundles/event_recorder.h"
+#include "assets/bundles/hash_lists.h"
 #include "assets/bundles/test_game.h"
 #include "assets/selection/old_res_version_manager.h"
 #include "core/runtime/worker_tasks.h"
@@ -65,14 +66,14 @@ TEST(ListSaving, AListThatIsEmptiedMeanwhileIsNotSaved) {
   const scenix::LogRecorder log;
   const auto remote = std::make_shared<hashCheck>();
   for (int i = 0; i < 5000; ++i) remote->Update(std::to_string(i), hashCheck::Entry(5, "1"));
-  AssetBundleManager::SetHashRemote(remote);
+  HashLists::SetHashRemote(remote);
   const std::string path = (folder / "saved.txt").string();
   const Old::SaveCallback complete = [](const scenix::SharedRef<Old::SaveHashFileParam>&) {
     ADD_FAILURE() << "told after the manager's end";
   };
   Old::SaveHashFileTxtByThread(path, {}, false, 1, "", false, "", complete, nullptr);
   AssetBundleManager::OnDestroyAction();
-  AssetBundleManager::ForgetLists();
+  HashLists::ForgetLists();
   WorkerTasks::Wait();
   scenix::FrameLoop::Step(0);
   const auto saved = scenix::TryReadText(path);

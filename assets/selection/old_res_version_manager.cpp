@@ -8,6 +8,7 @@
 #include "assets/bundles/asset_bundle_manager.h"
 #include "assets/bundles/asset_loader.h"
 #include "assets/bundles/bundle_paths.h"
+#include "assets/bundles/hash_lists.h"
 #include "assets/bundles/track_events.h"
 #include "assets/download/bg_download_file_mgr.h"
 #include "assets/selection/saved_versions.h"
@@ -180,11 +181,10 @@ Routine OldResVersionManager::GetHashRemoteVirtualOfStreamingAssets() {
     Log::Info("UseOldResVersion hashStreaming2Assets error:" + request->GetError().value_or(""));
     co_return;
   }
-  const List list = hashCheck::Parse(request->GetText(), AssetBundleManager::res_key,
-                                     AssetBundleManager::ch_res_key);
+  const List list = hashCheck::Parse(request->GetText(), HashLists::res_key, HashLists::ch_res_key);
   Log::Info("UseOldResVersion hashStreaming2Assets GetStreamingAssetsPath:" + url);
   if (!list) co_return;
-  const List shipped = AssetBundleManager::hashStreamingAssets;
+  const List shipped = HashLists::hashStreamingAssets;
   for (const std::string& name : list->GetListKeys()) {
     const bool isShipped = shipped && shipped->Contains(name);
     const auto type = isShipped ? FILE_PATH_TYPE::STREAMING_ASSETS : FILE_PATH_TYPE::REMOTE;
@@ -217,7 +217,7 @@ void OldResVersionManager::OnOldResVersionComplete() {
     failed = false;
     hashRemoteVirtual->name = "hashRemoteVirtual_" + scenix::ToText(currentOldResVersion);
     IS_OLD_RES_VERSION = true;
-    AssetBundleManager::SetHashRemote(hashRemoteVirtual);
+    HashLists::SetHashRemote(hashRemoteVirtual);
     Log::Info(
         "UseOldResVersion 开启使用老版本：资源加载时使用老版本的hashCheck: IS_OLD_RES_VERSION:{0}",
         IS_OLD_RES_VERSION);

@@ -13,6 +13,7 @@
 
 #include "assets/bundles/asset_bundle_manager.h"
 #include "assets/bundles/bundle_paths.h"
+#include "assets/bundles/hash_lists.h"
 #include "assets/bundles/track_events.h"
 #include "assets/download/bg_download_file_mgr.h"
 #include "assets/selection/old_res_version_manager.h"
@@ -43,11 +44,11 @@ constexpr char kSplitServerTag[] = "split_server_res_download";
 // A version's list, and the local ones at one moment, in the order in which bundles are looked for.
 // Their entries can be read on any thread.
 struct Lists {
-  M::List remote = AssetBundleManager::GetHashRemote();
+  M::List remote = HashLists::GetHashRemote();
   std::array<std::pair<M::List, Type>, 3> places{
-      {{AssetBundleManager::GetHashCaching(), Type::NEW_CACHING},
-       {AssetBundleManager::hashStreamingAssets, Type::STREAMING_ASSETS},
-       {AssetBundleManager::hashPersistent, Type::PERSISTENT}}};
+      {{HashLists::GetHashCaching(), Type::NEW_CACHING},
+       {HashLists::hashStreamingAssets, Type::STREAMING_ASSETS},
+       {HashLists::hashPersistent, Type::PERSISTENT}}};
   std::string cache = BundlePaths::GetHttpDownloadingPath();
 
   Type PlaceOf(const std::string& name) const {
@@ -103,7 +104,7 @@ void Write(const std::string& path, const hashCheck& list) {
   if (M::isEnableSafetySaveHash)
     M::SaveHashJsonFileSafely(path, json);
   else
-    AssetBundleManager::SaveFile(path, scenix::Bytes(json.begin(), json.end()), "");
+    HashLists::SaveFile(path, scenix::Bytes(json.begin(), json.end()), "");
 }
 
 void NoteSaved(const char* preference, int32_t version) {
@@ -279,7 +280,7 @@ std::string M::DisplayDictionary(const Entries& entries) {
 }
 
 M::List M::GetNowHashRemote() {
-  return AssetBundleManager::GetHashRemote();
+  return HashLists::GetHashRemote();
 }
 
 M::FILE_PATH_TYPE M::GetPathTypeBy(const std::string& abName) {

@@ -8,6 +8,7 @@
 
 #include "assets/bundles/asset_bundle_manager.h"
 #include "assets/bundles/event_recorder.h"
+#include "assets/bundles/hash_lists.h"
 #include "assets/bundles/test_game.h"
 #include "assets/selection/old_res_version_manager.h"
 #include "assets/selection/split_server_res_ver_mgr.h"
@@ -32,7 +33,7 @@ class OldVersions : public testing::Test {
  protected:
   ~OldVersions() override {
     game_.Stop();
-    AssetBundleManager::ForgetLists();
+    HashLists::ForgetLists();
     Preferences::DeleteAll();
     Old::SetIsSaveHashRemoteVirtual(false);
   }
@@ -108,8 +109,8 @@ TEST_F(OldVersions, TheNewestThatTheServerAllowsAndThatIsWholeIsTaken) {
     Preferences::SetInt("PreloadVirtualVersion", one.preloaded);
     for (const bool hasServer : {true, false}) {
       Old().CleanupStaticVariables();
-      AssetBundleManager::ForgetLists();
-      AssetBundleManager::hashStreamingAssets = hashCheck::Parse(kList, "", "");
+      HashLists::ForgetLists();
+      HashLists::hashStreamingAssets = hashCheck::Parse(kList, "", "");
       Old::SetIsOpenOldResVersion(true);
       Old::SetWholepackage(true, one.shipped);
       Old::remoteFilesUrlVer = one.remote;
@@ -150,7 +151,7 @@ TEST_F(OldVersions, AServersOwnVersionIsReadUnderItsMark) {
     EXPECT_EQ(Split::UseSeMark, isWhole ? "s3" : "s0");
     EXPECT_EQ(std::filesystem::exists(saved), isWhole);
     Split::Dispose();
-    AssetBundleManager::ForgetLists();
+    HashLists::ForgetLists();
   }
   Old::SetIsEnableSafetySaveHash(false);
   AssetBundleManager::serverUpdateJson = std::nullopt;

@@ -8,9 +8,9 @@
 #include <fcntl.h>
 #include <unistd.h>
 
-#include "assets/bundles/asset_bundle_manager.h"
 #include "assets/bundles/base_loader.h"
 #include "assets/bundles/bundle_paths.h"
+#include "assets/bundles/hash_lists.h"
 #include "assets/download/bg_download_file_mgr.h"
 #include "assets/selection/old_res_version_manager.h"
 #include "assets/versions/list_seal.h"
@@ -93,7 +93,7 @@ bool HasSoundCopy(const hashCheck& wanted, const std::string& name) {
   const auto isIn = [&](const SavedVersions::List& list) {
     return list && list->GetCheckSumStr(name) == sum;
   };
-  const SavedVersions::List shipped = AssetBundleManager::hashStreamingAssets;
+  const SavedVersions::List shipped = HashLists::hashStreamingAssets;
   bool hasOne = shipped ? isIn(shipped) : IsPlacedIn(wanted, name, Place::STREAMING_ASSETS);
 
   const std::string cached = BgDownloadFileMgr::GetDataPathOfHash(name, wanted.GetHash(name));
@@ -106,8 +106,8 @@ bool HasSoundCopy(const hashCheck& wanted, const std::string& name) {
     SavedVersions::List list;
     const std::string& path;
     bool isThere;
-  } copies[] = {{AssetBundleManager::GetHashCaching(), cached, isFetched},
-                {AssetBundleManager::hashPersistent, saved, false}};
+  } copies[] = {{HashLists::GetHashCaching(), cached, isFetched},
+                {HashLists::hashPersistent, saved, false}};
   for (const auto& [list, path, isThere] : copies) {
     const bool isListed = isIn(list);
     if (!isThere && !isListed) continue;

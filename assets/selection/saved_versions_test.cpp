@@ -5,7 +5,7 @@
 
 #include <gmock/gmock.h>
 
-#include "assets/bundles/asset_bundle_manager.h"
+#include "assets/bundles/hash_lists.h"
 #include "assets/download/bg_download_file_mgr.h"
 #include "assets/versions/list_seal.h"
 #include "engine/base/file.h"
@@ -53,16 +53,16 @@ TEST(SavedVersions, ADamagedCopyOfAShippedBundleGivesWayToIt) {
   const std::string text = R"({"list": {"Android": )" + entry + R"(, "luascript": )" + entry + "}}";
   const auto list = hashCheck::Parse(text, "", "");
   const auto cached = hashCheck::Parse(text, "", "");
-  AssetBundleManager::hashStreamingAssets = list;
-  AssetBundleManager::SetHashCaching(cached);
+  HashLists::hashStreamingAssets = list;
+  HashLists::SetHashCaching(cached);
   scenix::WriteFileAtomic(BgDownloadFileMgr::GetDataPathOfHash("Android", kHash), "hello");
   scenix::WriteFileAtomic(BgDownloadFileMgr::GetDataPathOfHash("luascript", kHash), "hallo");
   EXPECT_TRUE(SavedVersions::CanStart(*list, false));
   EXPECT_THAT(cached->GetListKeys(), testing::ElementsAre("Android"));
 
-  AssetBundleManager::hashStreamingAssets = std::make_shared<hashCheck>();
+  HashLists::hashStreamingAssets = std::make_shared<hashCheck>();
   EXPECT_FALSE(SavedVersions::CanStart(*list, false));
-  AssetBundleManager::ForgetLists();
+  HashLists::ForgetLists();
   BgDownloadFileMgr::DisposeBgDownloadFile();
 }
 

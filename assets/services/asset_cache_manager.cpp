@@ -1,6 +1,6 @@
 #include "assets/services/asset_cache_manager.h"
 
-#include "assets/bundles/asset_bundle_manager.h"
+#include "assets/bundles/hash_lists.h"
 #include "assets/bundles/track_events.h"
 #include "engine/frame/time.h"
 #include "engine/object/register.h"
@@ -8,7 +8,7 @@
 namespace Druv::Base {
 
 std::string AssetCacheManager::RemoteHash(const std::string& abName) {
-  const auto remote = AssetBundleManager::GetHashRemote();
+  const auto remote = HashLists::GetHashRemote();
   return remote ? remote->GetHash(abName) : std::string();
 }
 

@@ -4,8 +4,8 @@
 
 #include <gmock/gmock.h>
 
-#include "assets/bundles/asset_bundle_manager.h"
 #include "assets/bundles/event_recorder.h"
+#include "assets/bundles/hash_lists.h"
 #include "assets/bundles/test_game.h"
 #include "assets/services/asset_cache_manager.h"
 #include "assets/services/load_sub_package_cfg.h"
@@ -26,7 +26,7 @@ void ReportBadAssets() {
     for (int i = 0; i < times; ++i) Cache::RecordBadAsset(name, "http://host/" + std::string(name));
   };
   const auto setRemoteHash = [](const std::string& hash) {
-    AssetBundleManager::SetHashRemote(
+    HashLists::SetHashRemote(
         hashCheck::Parse(R"({"list": {"blamed": ["1", ")" + hash + "\"]}}", "", ""));
   };
   setRemoteHash("old");
@@ -44,7 +44,7 @@ void ReportBadAssets() {
   for (const char* name : {"blamed", "a", "b"}) report(name, 2);
   EXPECT_EQ(events.Count("cache_clear_request"), 1u);
   EXPECT_EQ(events["cache_clear_request"]["mail_adress"], scenix::Value("http://host/blamed"));
-  AssetBundleManager::ForgetLists();
+  HashLists::ForgetLists();
 }
 
 // In a process of its own, because one process asks only once.

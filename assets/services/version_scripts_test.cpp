@@ -5,6 +5,7 @@
 
 #include "assets/bundles/asset_bundle_manager.h"
 #include "assets/bundles/event_recorder.h"
+#include "assets/bundles/hash_lists.h"
 #include "assets/selection/old_res_version_manager.h"
 #include "assets/selection/split_server_res_ver_mgr.h"
 #include "assets/services/asset_cache_manager.h"
@@ -40,7 +41,7 @@ TEST(VersionScripts, SteerListsHostsAndVersions) {
   )");
   EXPECT_EQ(events["from_script"]["level"].ToInt(), 3);
   SplitServerResVerMgr::SetUpdateConfig(nullptr, nullptr);
-  AssetBundleManager::ForgetLists();
+  HashLists::ForgetLists();
   AssetBundleManager::InitResUrls(std::nullopt, {});
   AssetBundleManager::URL_LENGTH = 2;
 }

@@ -4,8 +4,8 @@
 #include <span>
 #include <unordered_set>
 
-#include "assets/bundles/asset_bundle_manager.h"
 #include "assets/bundles/bundle_paths.h"
+#include "assets/bundles/hash_lists.h"
 #include "assets/bundles/track_events.h"
 #include "assets/selection/old_res_version_manager.h"
 #include "assets/selection/split_server_res_ver_mgr.h"
@@ -20,8 +20,8 @@
 namespace Druv::Res {
 
 using Base::Analytics;
-using Base::AssetBundleManager;
 using Base::BundlePaths;
+using Base::HashLists;
 using Base::OldResVersionManager;
 using Checker = SplitServerHashChecker;
 using scenix::Value;
@@ -121,12 +121,12 @@ void SaveAsVersion(const Checker::List& list, const std::string& remoteFileUrl,
 
 Checker::List Checker::GetHashCheck(const List& hashRemote, const std::string& assetBundleName,
                                     bool isExcludeHashRemote) {
-  if (AssetBundleManager::s_IsLocalReviewing) return AssetBundleManager::hashStreamingAssets;
+  if (HashLists::s_IsLocalReviewing) return HashLists::hashStreamingAssets;
   if (!hashRemote) return nullptr;
   const std::string stored = BundlePaths::GetEncryAssetBundleName(assetBundleName);
   const int64_t checkSum = hashRemote->GetCheckSum(stored);
   if (checkSum == 0) return nullptr;
-  std::span<const List> lists = AssetBundleManager::mCacheList;
+  std::span<const List> lists = HashLists::mCacheList;
   if (isExcludeHashRemote && !lists.empty()) lists = lists.first(lists.size() - 1);
   for (const List& list : lists) {
     if (list && list->GetCheckSum(stored) == checkSum) return list;
@@ -140,7 +140,7 @@ bool Checker::IsLocalFile(const List& hashRemote, const std::string& abName,
     SplitLog::LogWarning(0, "IsLocalFile abName is Null");
     return false;
   }
-  if (hashRemote && hashRemote == AssetBundleManager::hashStreamingAssets) return true;
+  if (hashRemote && hashRemote == HashLists::hashStreamingAssets) return true;
   const List provider = GetHashCheck(hashRemote, abName, isExcludeHashRemote);
   return provider && provider != hashRemote;
 } catch (const std::exception& error) {

@@ -2,6 +2,7 @@
 #include <string>
 
 #include "assets/bundles/asset_bundle_manager.h"
+#include "assets/bundles/hash_lists.h"
 #include "benchmark/compare.h"
 #include "engine/base/log.h"
 #include "launch/splitserver/hash_checker.h"
@@ -11,6 +12,7 @@ namespace {
 
 using Base::AssetBundleManager;
 using Base::hashCheck;
+using Base::HashLists;
 
 constexpr int kBundles = 20000;
 
@@ -35,9 +37,9 @@ const scenix::bench::Row kVersionTask{
       const auto ours = [=] {
         scenix::Log::SetTerminal(false);
         AssetBundleManager::resource_url = "https://cdn.test/$file_ver/";
-        AssetBundleManager::mCacheList = {std::make_shared<hashCheck>(), shipped, server};
+        HashLists::mCacheList = {std::make_shared<hashCheck>(), shipped, server};
         scenix::bench::Use(SplitServerHashChecker::GetVersionTask(server, 2, true, nullptr));
-        AssetBundleManager::mCacheList.clear();
+        HashLists::mCacheList.clear();
         scenix::Log::SetTerminal(true);
       };
       return scenix::bench::Pair{ours,

@@ -1,4 +1,5 @@
 #include "assets/bundles/asset_bundle_manager.h"
+#include "assets/bundles/hash_lists.h"
 #include "core/crypto/crc32.h"
 #include "engine/base/file.h"
 #include "engine/frame/frame_loop.h"
@@ -16,6 +17,7 @@ namespace {
 using Base::hashCheck;
 using Checker = SplitServerHashChecker;
 using Manager = Base::AssetBundleManager;
+using Base::HashLists;
 using Recorder = SplitServerFinishFileRecorder;
 using scenix::Value;
 using testing::ElementsAre;
@@ -59,8 +61,8 @@ TEST_F(VersionTasks, AreTheBundlesThatNoLocalListHasAndCountWhatIsNotRecorded) {
       {{"cached", 1}, {"changed", 2}, {"unknown", 0}, {"remote", 3}, {"french", 4}, {"../out", 5}});
   server->langkey2mark = hashCheck::TextLists{{"fr", {"f"}}};
   server->langmark2list = hashCheck::TextLists{{"f", {"french"}}};
-  Manager::mCacheList = {List({{"cached", 1}, {"changed", 9}, {"unknown", 0}}), nullptr,
-                         List({{"remote", 3}})};
+  HashLists::mCacheList = {List({{"cached", 1}, {"changed", 9}, {"unknown", 0}}), nullptr,
+                           List({{"remote", 3}})};
   Manager::resource_urls = {"http://a/$file_ver/", "http://b/$file_ver/", "http://c/$file_ver/"};
   Manager::DNS_IND = 1;
   Manager::cacheRetryTimesDic.Set("changed", 4);

@@ -5,6 +5,7 @@
 #include "assets/bundles/asset_bundle_manager.h"
 #include "assets/bundles/base_loader.h"
 #include "assets/bundles/bundle_paths.h"
+#include "assets/bundles/hash_lists.h"
 #include "assets/selection/old_res_version_manager.h"
 #include "assets/selection/split_server_res_ver_mgr.h"
 #include "assets/versions/list_seal.h"
@@ -27,6 +28,7 @@ using Druv::Base::SplitServerResVerMgr;
 using Launch::ResourceKeys;
 using Manager = Druv::Base::AssetBundleManager;
 using Druv::Base::BundlePaths;
+using Druv::Base::HashLists;
 using Old = Druv::Base::OldResVersionManager;
 using scenix::Format;
 using scenix::Preferences;
@@ -85,9 +87,9 @@ Routine U::PrepareHashCheck(std::string fileUrl) {
     co_await WeighRemoteList();
   }
 
-  Manager::SetHashRemote(hashRemote);
+  HashLists::SetHashRemote(hashRemote);
   SetHookResKey();
-  if (Manager::GetHashRemote() && iReportFilesFinish != ListSource::kServer) {
+  if (HashLists::GetHashRemote() && iReportFilesFinish != ListSource::kServer) {
     Track("update_file_finish", {{"finish_id", iReportFilesFinish}});
   }
   CheckIsCloseSplitSerRes();
@@ -137,7 +139,7 @@ Routine U::WaitForRemoteList(std::string fileUrl, float skipFilesTimeout) {
 void U::ReadPersistentList() {
   const std::string path = PersistentFolder() + "files.txt";
   Log("basePersistentPath:" + path);
-  hashPersistent = Manager::ReadSavedList(path);
+  hashPersistent = HashLists::ReadSavedList(path);
   Log(hashPersistent ? "hashPersistent:finish"
                      : Format("Download basePersistentPath filetxt {0} failed!", path));
   if (!hashPersistent) hashPersistent = std::make_shared<hashCheck>();
@@ -149,12 +151,12 @@ void U::PublishLocalLists() {
   Log(Format("Updator:hashRemote == hashStreamingAssets:{0}", hashRemote == hashStreamingAssets));
   ReadPersistentList();
   Old::SetRemoteFilesUrl(ToText(Value(UpdateConfig)["files_url"]), usedLocalUpdateJson);
-  Manager::hashStreamingAssets = hashStreamingAssets;
-  Manager::hashPersistent = hashPersistent;
+  HashLists::hashStreamingAssets = hashStreamingAssets;
+  HashLists::hashPersistent = hashPersistent;
   Manager::InitHashCachingCheck();
   const ResourceKeys keys(ApkUpdateConfig);
-  Manager::res_key = keys.Chosen();
-  Manager::ch_res_key = ToText(keys.channel);
+  HashLists::res_key = keys.Chosen();
+  HashLists::ch_res_key = ToText(keys.channel);
 }
 
 // Without a list of the server: that of the newest complete version, or else the shipped one.
@@ -162,17 +164,17 @@ Routine U::RunOnLocalVersion() {
   const ResourceKeys keys(ApkUpdateConfig);
   co_await Old::UseOldResVersionByCoroutine("download_files2_timeout");
   iReportFilesFinish = usedLocalUpdateJson ? ListSource::kOldByLocalFile : ListSource::kOld;
-  if (!Manager::GetHashRemote()) {
+  if (!HashLists::GetHashRemote()) {
     Log("Updator:GetStreamingAssetsFiles2");
     // The asset loader, which tells the manager where the package is, comes with the next scene.
     BundlePaths::SetBaseInternalPath(BaseLoader::GetStreamingAssetsPath());
     const scenix::Delegate<void(const std::string&)> install = [keys](const std::string& text) {
-      Manager::SetHashRemote(keys.Parse(text));
+      HashLists::SetHashRemote(keys.Parse(text));
     };
     co_await Manager::InitHashStreamingCheckFiles2(install);
     iReportFilesFinish = ListSource::kShipped;
   }
-  if (const List list = Manager::GetHashRemote()) {
+  if (const List list = HashLists::GetHashRemote()) {
     if (keys.HasCollection()) KeepWholeList(keys, list->ToJson(), "hashRemoteParseJson_4");
     Log("防止覆盖hashremotevirtual, name:" + list->name);
     hashRemote = list;
@@ -183,10 +185,10 @@ Routine U::RunOnLocalVersion() {
 
 // An update above a threshold isn't made now, if an older version can run.
 Routine U::WeighRemoteList() {
-  Manager::SetHashRemote(hashRemote);
-  Manager::mCacheList = {Manager::GetHashCaching(), hashPersistent, hashStreamingAssets,
-                         hashRemote};
-  const auto missing = Manager::GetDiffList(false).value_or(Manager::Names());
+  HashLists::SetHashRemote(hashRemote);
+  HashLists::mCacheList = {HashLists::GetHashCaching(), hashPersistent, hashStreamingAssets,
+                           hashRemote};
+  const auto missing = HashLists::GetDiffList(false).value_or(HashLists::Names());
   if (missing.empty()) co_return;
   int64_t size = 0;
   for (const std::string& name : missing) size += hashRemote->GetSize(name);
@@ -202,7 +204,7 @@ Routine U::WeighRemoteList() {
 
 Routine U::TryOldVersion(std::string reason) {
   co_await Old::UseOldResVersionByCoroutine(reason);
-  if (Old::IS_OLD_RES_VERSION) hashRemote = Manager::GetHashRemote();
+  if (Old::IS_OLD_RES_VERSION) hashRemote = HashLists::GetHashRemote();
 }
 
 void U::KeepWholeList(const ResourceKeys& keys, const std::string& text, const char* logged) {

@@ -1,4 +1,4 @@
-#include "assets/bundles/asset_bundle_manager.h"
+#include "assets/bundles/hash_lists.h"
 #include "assets/selection/old_res_version_manager.h"
 #include "assets/selection/split_server_res_ver_mgr.h"
 #include "engine/base/file.h"
@@ -9,8 +9,8 @@
 namespace Launch {
 namespace {
 
-using Druv::Base::AssetBundleManager;
 using Druv::Base::hashCheck;
+using Druv::Base::HashLists;
 using Old = Druv::Base::OldResVersionManager;
 using testing::ElementsAre;
 namespace fs = std::filesystem;
@@ -126,7 +126,7 @@ TEST_F(FileLists, ACollectionsKeyTakesThePlaceOfTheResourceKey) {
   AmendPackage(
       {{"is_open_old_res_version", false}, {"res_key", "a"}, {"collection_res_key", "all"}});
   ASSERT_TRUE(Update());
-  EXPECT_EQ(AssetBundleManager::res_key, "all");
+  EXPECT_EQ(HashLists::res_key, "all");
   EXPECT_TRUE(U::GetHashRemoteParseJson()->Contains("art/note.txt"));
 }
 

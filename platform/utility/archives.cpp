@@ -8,7 +8,7 @@
 #include <filesystem>
 #include <fstream>
 
-#include "assets/bundles/asset_bundle_manager.h"
+#include "assets/bundles/hash_lists.h"
 #include "assets/download/bg_download_file_mgr.h"
 #include "assets/download/fs_mgr.h"
 #include "core/runtime/worker_tasks.h"
@@ -20,10 +20,10 @@
 
 namespace Druv::Script {
 
-using Base::AssetBundleManager;
 using Base::FileAccess;
 using Base::FileShare;
 using Base::hashCheck;
+using Base::HashLists;
 using Base::WorkerTasks;
 using scenix::Error;
 using scenix::Log;
@@ -103,7 +103,7 @@ void CacheBundle(const std::string& name, const fs::path& source) {
     throw;
   }
   registry->Return(target, held);
-  AssetBundleManager::SaveCachingHash(name);
+  HashLists::SaveCachingHash(name);
 }
 
 void UpdateNewCachingFiles(const fs::path& folder) {
@@ -116,7 +116,7 @@ void UpdateNewCachingFiles(const fs::path& folder) {
   const auto list = hashCheck::Parse(*text, "", "");
   if (list == nullptr) throw Error(listFile.string() + " is no file list");
   for (const std::string& name : list->GetListKeys()) {
-    const auto remote = AssetBundleManager::GetHashRemote();
+    const auto remote = HashLists::GetHashRemote();
     if (remote == nullptr) return;
     if (const auto source = FindCurrent(name, list->Get(name).value(), *remote, folder))
       CacheBundle(name, *source);

@@ -3,7 +3,7 @@
 
 #include <zip.h>
 
-#include "assets/bundles/asset_bundle_manager.h"
+#include "assets/bundles/hash_lists.h"
 #include "assets/download/bg_download_file_mgr.h"
 #include "assets/download/fs_mgr.h"
 #include "core/runtime/worker_tasks.h"
@@ -14,7 +14,7 @@
 namespace Druv::Script {
 namespace {
 
-using Base::AssetBundleManager;
+using Base::HashLists;
 using testing::Contains;
 using testing::ElementsAre;
 using testing::HasSubstr;
@@ -143,7 +143,7 @@ TEST_F(Archives, AnswerFromTheBackgroundWhateverHappens) {
 
 TEST_F(Archives, FillTheCacheWithTheBundlesOfThisVersion) {
   ASSERT_TRUE(game.Start());
-  const auto remote = AssetBundleManager::GetHashRemote();
+  const auto remote = HashLists::GetHashRemote();
   std::string bundle;
   for (const auto& entry : fs::recursive_directory_iterator(game.ServerFiles())) {
     if (entry.path().string().find("late/a.txt") != std::string::npos && entry.is_regular_file())
@@ -170,7 +170,7 @@ TEST_F(Archives, FillTheCacheWithTheBundlesOfThisVersion) {
 
 TEST_F(Archives, LeaveTheCacheAloneWhereTheyLackABundleOrSomebodyWritesIt) {
   ASSERT_TRUE(game.Start());
-  const auto remote = AssetBundleManager::GetHashRemote();
+  const auto remote = HashLists::GetHashRemote();
   Write({{"files.txt", remote->ToJson()}, {"late/a.txt", "brought"}});
   const std::string busy = Base::BgDownloadFileMgr::GetNewCachingDataPath("late/a.txt");
   const auto download = Base::FSMgr::Instance()->Get(busy);

@@ -2,7 +2,7 @@
 
 #include <algorithm>
 
-#include "assets/bundles/asset_bundle_manager.h"
+#include "assets/bundles/hash_lists.h"
 #include "engine/asset/asset_bundle.h"
 #include "engine/base/text.h"
 #include "engine/object/register.h"
@@ -17,7 +17,7 @@ Utility::Texts Utility::IsLocalFile(const Value& names) {
   const auto consider = [&](const Value& entry) {
     const std::string* name = entry.AsText();
     if (name == nullptr || std::ranges::find(local, *name) != local.end()) return;
-    if (Base::AssetBundleManager::IsLocalFile(*name)) local.push_back(*name);
+    if (Base::HashLists::IsLocalFile(*name)) local.push_back(*name);
   };
   const Value table = names.OpenTable();
   if (const scenix::ValueList* list = table.AsList()) {
