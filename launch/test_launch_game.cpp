@@ -3,7 +3,7 @@
 #include <chrono>
 #include <thread>
 
-#include "assets/bundles/asset_bundle_manager.h"
+#include "assets/bundles/bundle_addresses.h"
 #include "assets/bundles/hash_lists.h"
 #include "assets/bundles/track_events.h"
 #include "assets/download/bg_download_file_mgr.h"
@@ -114,8 +114,8 @@ void LaunchGame::Close() {
 
 void ForgetTheProcess() {
   using Updater = global::AssetsUpdator;
-  using Manager = Druv::Base::AssetBundleManager;
   using Druv::Base::Analytics;
+  using Druv::Base::BundleAddresses;
   using Druv::Base::HashLists;
   LuaEnvironment::Reset();
   Druv::Base::MessageManager::Clear();
@@ -135,9 +135,9 @@ void ForgetTheProcess() {
   HashLists::ForgetLists();
   Analytics::ForgetUserUniformProperties();
   Druv::Base::BgDownloadFileMgr::DisposeBgDownloadFile();
-  Manager::serverUpdateJson.reset();
-  Manager::s_IsReviewing = false;
-  Manager::UPDATE_CONFIG = "update.json";
+  BundleAddresses::serverUpdateJson.reset();
+  BundleAddresses::s_IsReviewing = false;
+  BundleAddresses::UPDATE_CONFIG = "update.json";
 }
 
 bool LaunchGame::RunUntil(const std::function<bool()>& condition, double pace) {

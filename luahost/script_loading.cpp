@@ -8,8 +8,8 @@
 #include <string>
 #include <utility>
 
-#include "assets/bundles/asset_bundle_manager.h"
 #include "assets/bundles/asset_loader.h"
+#include "assets/bundles/bundle_addresses.h"
 #include "assets/bundles/bundle_paths.h"
 #include "assets/bundles/hash_lists.h"
 #include "assets/versions/running_version.h"
@@ -26,8 +26,8 @@
 
 namespace Druv::Script {
 
-using Base::AssetBundleManager;
 using Base::AssetLoader;
+using Base::BundleAddresses;
 using Base::BundlePaths;
 using Base::HashLists;
 using scenix::Log;
@@ -76,8 +76,8 @@ void DropPack(const std::string& name) {
 // Whether every host has been asked for the bundle in vain.
 bool AreOutOfReach(const std::string& bundle) {
   const int32_t* const tries =
-      AssetBundleManager::cacheRetryTimesDic.Find(BundlePaths::GetEncryAssetBundleName(bundle));
-  return tries != nullptr && *tries > std::ssize(AssetBundleManager::resource_urls);
+      BundleAddresses::cacheRetryTimesDic.Find(BundlePaths::GetEncryAssetBundleName(bundle));
+  return tries != nullptr && *tries > std::ssize(BundleAddresses::resource_urls);
 }
 
 bool IsCompiled(const std::string& rawName) {

@@ -1,16 +1,13 @@
 #pragma once
 
-#include <atomic>
 #include <cstdint>
 #include <deque>
 #include <list>
 #include <memory>
 #include <optional>
 #include <string>
-#include <string_view>
 #include <unordered_map>
 #include <unordered_set>
-#include <utility>
 #include <vector>
 
 #include "assets/bundles/debug_secret.h"
@@ -24,7 +21,6 @@
 #include "engine/asset/bundle_manifest.h"
 #include "engine/base/event.h"
 #include "engine/base/ordered_map.h"
-#include "engine/base/shared_slot.h"
 #include "engine/frame/routine.h"
 #include "engine/object/value.h"
 #include "engine/scene/component.h"
@@ -36,15 +32,19 @@ using global::CountDictionary;
 
 class UpdateInfo;
 
-// Loads, counts and unloads the game's asset bundles, and knows where each one comes from: the
-// download cache, the shipped package, the persistent folder or the network.
+// Loads, counts and unloads the game's asset bundles, wherever each one comes from: the download
+// cache, the shipped package, the persistent folder or the network.
 //
 // The road of a request: LoadAssetAsync takes a reference on the bundle and on everything it
 // depends on and queues the request (bundle_requests.cpp); the source is the first list that has
-// the version of the remote list (bundle_sources.cpp); the frame step advances what is on its way
-// (bundle_loading.cpp) and answers the requests whose bundles are complete (bundle_callbacks.cpp).
-// Failed loads are tried again on the next host (bundle_retries.cpp); what can never succeed is
-// answered with none. UnloadAssetBundle gives the references back (bundle_unload.cpp).
+// the version of the remote list (hash_lists.h), which loads it (bundle_sources.cpp); the frame
+// step advances what is on its way (bundle_loading.cpp) and answers the requests whose bundles are
+// complete (bundle_callbacks.cpp). Failed loads are tried again on the next host
+// (bundle_retries.cpp); what can never succeed is answered with none. UnloadAssetBundle gives the
+// references back (bundle_unload.cpp).
+//
+// Scripts also find the members of BundlePaths, HashLists, BundleAddresses and Analytics here. C++
+// that needs no more than those includes their headers.
 //
 // Nearly everything is static and open to the scripts; bundle_state.cpp has the first value of each
 // variable, and says whether it lasts through a restart. Main thread, but for what says otherwise.
@@ -128,7 +128,7 @@ class AssetBundleManager : public scenix::Component, public IStaticCleanup {
   static void ClearMGRCollection();
   void ClearHashCheckData(const List& list);
 
-  // --- Sources and lists. The lists themselves may be read from any thread.
+  // --- Sources.
   static void InitHashCheck();
   static int32_t GetResSize(const std::string& name);
   static std::string LocalPath(const std::string& name, bool isManifest);
@@ -145,7 +145,7 @@ class AssetBundleManager : public scenix::Component, public IStaticCleanup {
   static void RemoveLoadAbSynSet(const std::string& abName);
   static void ClearLoadAbSynSet();
 
-  // --- Saved lists and files. Any thread.
+  // --- Saved files. Any thread.
   // Keeps a downloaded bundle for later starts.
   static void CheckSaveFile(const std::string& path, const scenix::Bytes& bytes,
                             const std::string& name);
@@ -155,20 +155,7 @@ class AssetBundleManager : public scenix::Component, public IStaticCleanup {
   static void CleanCachedLocalUpdateConfig();
   static void CleanCachedLocalUpdateJsonAndVirtualFiles();
 
-  // --- Hosts and retries.
-  static void InitResUrls(const std::optional<std::string>& res_url, const Names& args);
-  static std::optional<std::string> GetDNS(const std::string& url);
-  static void NEXT_DNS();
-  static std::string GetHostUrl(const std::string& assetbundleName);  // whose turn it is; needs one
-  // On the current host, and on the one whose turn it is; none for a bundle that no list has.
-  static std::optional<std::string> GetResUrl(const std::string& assetbundleName);
-  static std::optional<std::string> GetResUrlOffset(const std::string& assetbundleName);
-  static std::optional<std::string> GetWXResUrlOffset(const std::string& assetbundleName);
-  static std::optional<std::string> GetWXResAudioPath(const std::string& assetbundleName);
-  static std::string GetABNameWitchHash(const std::string& assetbundleName,
-                                        const std::string& strHash);
-  static int32_t GetTimeout(int32_t i);  // seconds, for the i-th attempt
-  static void RetryTimes(const std::string& assetbundleName);
+  // --- Downloads and new tries.
   static void ReWWW(const Record& la, const std::string& error, const std::string& param);
   // Through the engine's own bundle cache. `la` is not looked at.
   static scenix::SharedRef<scenix::BundleDownload> LoadFromCacheOrDownload(
@@ -191,10 +178,6 @@ class AssetBundleManager : public scenix::Component, public IStaticCleanup {
   static scenix::Routine SetNewCachingPath();
   static void InitThreadCheckSumResDownloaded();
   static void ShowConfirm(bool show);
-  static std::string GetRemoteUpdateJson();
-  // The key text of encrypted update files. Its pass phrase ships in the game configuration.
-  static std::string UpdateConfigEncryptKey();
-  static bool IsEnableDATA_CDN();
   static void OnEvent(const std::string& mark, const scenix::Value& args);
   static bool IsHashLocalFileEmpty();                  // never
   static bool UseAotObjectContainerInEditor();         // never
@@ -206,12 +189,7 @@ class AssetBundleManager : public scenix::Component, public IStaticCleanup {
   static scenix::Delegate<void(const std::string& name, const scenix::Value& asset)> CheckCallback;
   static scenix::Delegate<void(const std::string& mark, const scenix::Value& args)> on_event;
 
-  static std::string UPDATE_CONFIG;
-  static std::optional<std::string> serverUpdateJson;
-  static std::string DATA_CDN;
-  static std::optional<std::string> file_url;
   static bool isManifestDone;  // the request for the manifest was answered
-  static bool s_IsReviewing;
   static bool IsNeedCopyStreamingasset;
   static Names m_Variants;
   static scenix::Ref<scenix::BundleManifest> m_AssetBundleManifest;
@@ -227,18 +205,6 @@ class AssetBundleManager : public scenix::Component, public IStaticCleanup {
   static HashCheckLoadFunc loadFuncLocalSteaming;
   static HashCheckLoadFunc remoteLoadFunc;  // set by InitHashCheck
 
-  static std::optional<std::string> resource_url;
-  static Names resource_urls;
-  static int32_t DNS_IND;
-  static scenix::SharedRef<scenix::ValueList> DNS_LIST;
-  static int32_t URL_LENGTH;
-  static std::vector<int32_t> time_list;
-  static scenix::OrderedMap<std::string, int32_t> cacheRetryTimesDic;  // by stored name
-  static bool s_IsEnableHttpsocket2Rewww;
-  static bool ENABLE_RETRY_ADD_TIMESTAMP;
-  static int32_t RETRY_ADD_TIMESTAMP_THRESHOLD;
-  static bool ENABLE_TEXTURE_DXT;
-  static std::string DXT_FOLDER;
   static constexpr int32_t MAX_REWWW_URL_TIMES = 2;
   static int32_t ReWWW_Count;
   static constexpr int32_t CONST_MAX_TIME_OUT = 40;

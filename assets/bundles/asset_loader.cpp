@@ -6,6 +6,7 @@
 #include <utility>
 
 #include "assets/bundles/asset_bundle_manager.h"
+#include "assets/bundles/bundle_addresses.h"
 #include "assets/download/web_request_track.h"
 #include "assets/versions/running_version.h"
 #include "core/logging/log_debug.h"
@@ -46,7 +47,7 @@ Routine AssetLoader::StartUp() {
     isReady = static_cast<bool>(AssetBundleManager::m_AssetBundleManifest);
     if (isReady) break;
     if (RunningVersion::GiveUp("it has no manifest")) co_return;
-    AssetBundleManager::NEXT_DNS();
+    BundleAddresses::NEXT_DNS();
     co_await scenix::Seconds(1);
   }
   const scenix::ValueMap values{

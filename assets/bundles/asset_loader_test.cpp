@@ -9,7 +9,7 @@
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>
 
-#include "assets/bundles/asset_bundle_manager.h"
+#include "assets/bundles/bundle_addresses.h"
 #include "assets/bundles/test_game.h"
 #include "assets/download/web_request_track.h"
 #include "engine/base/test_folder.h"
@@ -45,7 +45,7 @@ TEST(AssetLoader, AnswersWithNoneWhatCanNeverBeHad) {
   EXPECT_EQ(game.LoadText("no/such.txt"), std::nullopt);
   std::filesystem::remove_all(game.ServerFiles() / "resource/1/late");
   EXPECT_EQ(game.LoadText("late/a.txt"), std::nullopt);
-  AssetBundleManager::s_IsEnableHttpsocket2Rewww = false;
+  BundleAddresses::s_IsEnableHttpsocket2Rewww = false;
   EXPECT_EQ(game.LoadText("late/b.txt"), std::nullopt);
 }
 
@@ -58,7 +58,7 @@ TEST(AssetLoader, LoadsFromAddresses) {
                           : std::nullopt;
   };
   ASSERT_TRUE(game.Start());
-  const std::string url = AssetBundleManager::GetResUrl("a.txt").value();
+  const std::string url = BundleAddresses::GetResUrl("a.txt").value();
   scenix::Time::SetScale(100);
   WebRequestTrack::StatusLevel = -1;  // its batches outlive a test
   std::vector<std::string> answers;

@@ -8,6 +8,7 @@
 #include <gmock/gmock.h>
 
 #include "assets/bundles/asset_bundle_manager.h"
+#include "assets/bundles/bundle_addresses.h"
 #include "assets/bundles/hash_lists.h"
 #include "core/config/game_config.h"
 #include "engine/base/log_recorder.h"
@@ -31,82 +32,86 @@ class BundleHosts : public testing::Test {
 
   static void Reset() {
     HashLists::ForgetLists();
-    M::InitResUrls(std::nullopt, {});
-    M::DNS_IND = 0;
-    M::DNS_LIST = nullptr;
-    M::URL_LENGTH = 2;
-    M::cacheRetryTimesDic.Clear();
-    M::ENABLE_TEXTURE_DXT = false;
-    M::DXT_FOLDER.clear();
+    BundleAddresses::InitResUrls(std::nullopt, {});
+    BundleAddresses::DNS_IND = 0;
+    BundleAddresses::DNS_LIST = nullptr;
+    BundleAddresses::URL_LENGTH = 2;
+    BundleAddresses::cacheRetryTimesDic.Clear();
+    BundleAddresses::ENABLE_TEXTURE_DXT = false;
+    BundleAddresses::DXT_FOLDER.clear();
   }
   const scenix::LogRecorder log_;
 };
 
 TEST_F(BundleHosts, AreThoseOfTheUpdateFilesWithThePathOfTheBundles) {
   const std::string url = "https://r.test/x/resource/$file_ver/";
-  M::InitResUrls(url, {"http://h1.test/update.json"});
-  EXPECT_THAT(M::resource_urls, ElementsAre(url));
-  EXPECT_EQ(M::URL_LENGTH, 2);
-  M::InitResUrls(url, {"no address", "nor this"});
-  EXPECT_THAT(M::resource_urls, ElementsAre(url));
-  M::DNS_IND = 4;
-  M::InitResUrls(url, {"http://h1.test/u", "nothing", "http://h2.test:8/u", "https://h3.test/u/v"});
-  EXPECT_THAT(M::resource_urls, ElementsAre("http://h1.test/x/resource/$file_ver/",
-                                            "http://h2.test:8/x/resource/$file_ver/",
-                                            "https://h3.test/x/resource/$file_ver/"));
-  EXPECT_EQ(M::URL_LENGTH, 4);
-  EXPECT_EQ(M::resource_url, M::resource_urls[1]);
+  BundleAddresses::InitResUrls(url, {"http://h1.test/update.json"});
+  EXPECT_THAT(BundleAddresses::resource_urls, ElementsAre(url));
+  EXPECT_EQ(BundleAddresses::URL_LENGTH, 2);
+  BundleAddresses::InitResUrls(url, {"no address", "nor this"});
+  EXPECT_THAT(BundleAddresses::resource_urls, ElementsAre(url));
+  BundleAddresses::DNS_IND = 4;
+  BundleAddresses::InitResUrls(
+      url, {"http://h1.test/u", "nothing", "http://h2.test:8/u", "https://h3.test/u/v"});
+  EXPECT_THAT(BundleAddresses::resource_urls, ElementsAre("http://h1.test/x/resource/$file_ver/",
+                                                          "http://h2.test:8/x/resource/$file_ver/",
+                                                          "https://h3.test/x/resource/$file_ver/"));
+  EXPECT_EQ(BundleAddresses::URL_LENGTH, 4);
+  EXPECT_EQ(BundleAddresses::resource_url, BundleAddresses::resource_urls[1]);
 }
 
 TEST_F(BundleHosts, TakeTurnsWithEachRetryOfABundle) {
-  M::InitResUrls("https://r.test/$file_ver/",
-                 {"https://h0.test/u", "https://h1.test/u", "https://h2.test/u"});
-  EXPECT_EQ(M::GetResUrl("a.bundle"), "https://h0.test/12/a.bundle");
-  EXPECT_EQ(M::GetResUrl("b"), "https://h0.test/current/b");
-  EXPECT_EQ(M::GetResUrl("unknown"), std::nullopt);
+  BundleAddresses::InitResUrls("https://r.test/$file_ver/",
+                               {"https://h0.test/u", "https://h1.test/u", "https://h2.test/u"});
+  EXPECT_EQ(BundleAddresses::GetResUrl("a.bundle"), "https://h0.test/12/a.bundle");
+  EXPECT_EQ(BundleAddresses::GetResUrl("b"), "https://h0.test/current/b");
+  EXPECT_EQ(BundleAddresses::GetResUrl("unknown"), std::nullopt);
   for (const char* host : {"h0", "h1", "h2", "h0"}) {
-    EXPECT_EQ(M::GetResUrlOffset("a.bundle"), std::string("https://") + host + ".test/12/a.bundle");
-    M::RetryTimes("a.bundle");
+    EXPECT_EQ(BundleAddresses::GetResUrlOffset("a.bundle"),
+              std::string("https://") + host + ".test/12/a.bundle");
+    BundleAddresses::RetryTimes("a.bundle");
   }
-  EXPECT_EQ(M::GetResUrlOffset("b"), "https://h0.test/current/b");
+  EXPECT_EQ(BundleAddresses::GetResUrlOffset("b"), "https://h0.test/current/b");
 
-  M::NEXT_DNS();
-  EXPECT_EQ(M::DNS_IND, 0) << "scripts gave no hosts";
-  M::DNS_LIST = std::make_shared<scenix::ValueList>(3);
-  M::DNS_IND = 1;
-  M::NEXT_DNS();
-  EXPECT_EQ(M::GetResUrl("a.bundle"), "https://h2.test/12/a.bundle");
-  M::NEXT_DNS();
-  EXPECT_EQ(M::DNS_IND, 0);
-  const auto url = M::GetResUrl("a.bundle");
-  M::DNS_IND = -5;  // as any script can set it
-  M::NEXT_DNS();
-  EXPECT_EQ(M::GetResUrl("a.bundle"), url);
+  BundleAddresses::NEXT_DNS();
+  EXPECT_EQ(BundleAddresses::DNS_IND, 0) << "scripts gave no hosts";
+  BundleAddresses::DNS_LIST = std::make_shared<scenix::ValueList>(3);
+  BundleAddresses::DNS_IND = 1;
+  BundleAddresses::NEXT_DNS();
+  EXPECT_EQ(BundleAddresses::GetResUrl("a.bundle"), "https://h2.test/12/a.bundle");
+  BundleAddresses::NEXT_DNS();
+  EXPECT_EQ(BundleAddresses::DNS_IND, 0);
+  const auto url = BundleAddresses::GetResUrl("a.bundle");
+  BundleAddresses::DNS_IND = -5;  // as any script can set it
+  BundleAddresses::NEXT_DNS();
+  EXPECT_EQ(BundleAddresses::GetResUrl("a.bundle"), url);
 }
 
 TEST_F(BundleHosts, WebBuildsFindBundlesByTheirHash) {
-  M::InitResUrls("https://r.test/resource/$file_ver/", {});
-  EXPECT_EQ(M::GetWXResUrlOffset("a.bundle"),
+  BundleAddresses::InitResUrls("https://r.test/resource/$file_ver/", {});
+  EXPECT_EQ(BundleAddresses::GetWXResUrlOffset("a.bundle"),
             "https://r.test/StreamingAssets/AssetBundles/WebGL/a_hash.bundle");
-  EXPECT_EQ(M::GetWXResAudioPath("a.bundle"), "/AssetBundles/WebGL/a_hash.bundle");
-  EXPECT_EQ(M::GetWXResUrlOffset("unknown"), std::nullopt);
-  EXPECT_EQ(M::GetWXResAudioPath("unknown"), std::nullopt);
-  M::ENABLE_TEXTURE_DXT = true;
-  EXPECT_EQ(M::GetWXResUrlOffset("b"),
+  EXPECT_EQ(BundleAddresses::GetWXResAudioPath("a.bundle"), "/AssetBundles/WebGL/a_hash.bundle");
+  EXPECT_EQ(BundleAddresses::GetWXResUrlOffset("unknown"), std::nullopt);
+  EXPECT_EQ(BundleAddresses::GetWXResAudioPath("unknown"), std::nullopt);
+  BundleAddresses::ENABLE_TEXTURE_DXT = true;
+  EXPECT_EQ(BundleAddresses::GetWXResUrlOffset("b"),
             "https://r.test/StreamingAssets_dxtab/AssetBundles/WebGL/b_");
-  M::DXT_FOLDER = "other";
-  for (int i = 0; i < M::RETRY_ADD_TIMESTAMP_THRESHOLD; ++i) M::RetryTimes("b");
-  EXPECT_THAT(M::GetWXResUrlOffset("b").value(),
+  BundleAddresses::DXT_FOLDER = "other";
+  for (int i = 0; i < BundleAddresses::RETRY_ADD_TIMESTAMP_THRESHOLD; ++i)
+    BundleAddresses::RetryTimes("b");
+  EXPECT_THAT(BundleAddresses::GetWXResUrlOffset("b").value(),
               testing::StartsWith("https://r.test/other/AssetBundles/WebGL/b_?timestamp="));
 }
 
 // Any bundle may hold scripts.
 TEST_F(BundleHosts, AreProven) {
   const auto addresses = [] {
-    return std::vector{M::GetResUrl("a.bundle"), M::GetResUrlOffset("a.bundle"),
-                       M::GetWXResUrlOffset("a.bundle")};
+    return std::vector{BundleAddresses::GetResUrl("a.bundle"),
+                       BundleAddresses::GetResUrlOffset("a.bundle"),
+                       BundleAddresses::GetWXResUrlOffset("a.bundle")};
   };
-  M::InitResUrls("http://r.test/$file_ver/", {});
+  BundleAddresses::InitResUrls("http://r.test/$file_ver/", {});
   EXPECT_THAT(addresses(), testing::Each(std::nullopt));
   GameConfig::SetCfg(R"({"ALLOW_PLAIN_HTTP": true})");
   EXPECT_THAT(addresses(), testing::Each(testing::Ne(std::nullopt)));
@@ -115,7 +120,7 @@ TEST_F(BundleHosts, AreProven) {
 
 TEST_F(BundleHosts, AttemptsGetMoreTimeInRounds) {
   std::vector<int32_t> seconds;
-  for (int32_t i = 0; i < 6; ++i) seconds.push_back(M::GetTimeout(i));
+  for (int32_t i = 0; i < 6; ++i) seconds.push_back(BundleAddresses::GetTimeout(i));
   EXPECT_THAT(seconds, ElementsAre(5, 10, 15, 20, 5, 10));
 }
 
@@ -132,11 +137,11 @@ TEST(UpdateFile, ItsAddressForScriptsComesFromTheConfiguration) {
   };
   for (const auto& one : cases) {
     GameConfig::SetCfg(one.config);
-    AssetBundleManager::DATA_CDN = one.base;
-    EXPECT_EQ(AssetBundleManager::GetRemoteUpdateJson(), one.address);
-    EXPECT_EQ(AssetBundleManager::IsEnableDATA_CDN(), *one.base != 0);
+    BundleAddresses::DATA_CDN = one.base;
+    EXPECT_EQ(BundleAddresses::GetRemoteUpdateJson(), one.address);
+    EXPECT_EQ(BundleAddresses::IsEnableDATA_CDN(), *one.base != 0);
   }
-  AssetBundleManager::DATA_CDN.clear();
+  BundleAddresses::DATA_CDN.clear();
   GameConfig::SetCfg(scenix::SharedRef<scenix::ValueMap>());
 }
 

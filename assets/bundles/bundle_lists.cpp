@@ -4,6 +4,7 @@
 #include <string>
 
 #include "assets/bundles/asset_bundle_manager.h"
+#include "assets/bundles/bundle_addresses.h"
 #include "assets/bundles/bundle_paths.h"
 #include "assets/bundles/hash_lists.h"
 
@@ -26,7 +27,7 @@ bool BundleLists::IsInRemote(const std::string& abName) {
   return HashLists::IsInRemote(abName);
 }
 std::string BundleLists::GetResUrlOffset(const std::string& abName) {
-  return AssetBundleManager::GetResUrlOffset(abName).value_or("");
+  return BundleAddresses::GetResUrlOffset(abName).value_or("");
 }
 void BundleLists::SaveCachingHash(const std::string& abName, int64_t checkSum) {
   const auto remote = GetRemoteList();

@@ -98,6 +98,13 @@ TEST_F(BundleScripts, DownloadByAListOfTheirOwn) {
             scenix::ReadFile(game_.ServerFiles() / "resource/1/late/far.txt"));
 }
 
+TEST_F(BundleScripts, ChooseTheHostOfADownload) {
+  Run(R"(Manager.resource_urls = {"https://nobody.invalid/$file_ver/"}
+         hotfix(Manager, "GetResUrlOffset", Manager.GetResUrl)
+         load("late/far.txt"))");
+  EXPECT_TRUE(Until("got == 'served'"));
+}
+
 TEST_F(BundleScripts, CarryADownloadThemselves) {
   Run(R"(hotfix(Base.HttpThread, "Do", function(self, task)
            carried = task.Url

@@ -2,15 +2,14 @@
 
 #include <algorithm>
 #include <cstdint>
-#include <filesystem>
 #include <memory>
 #include <optional>
 #include <string>
-#include <unordered_set>
 #include <utility>
 
 #include "assets/bundles/asset_bundle_manager.h"
 #include "assets/bundles/asset_loader.h"
+#include "assets/bundles/bundle_addresses.h"
 #include "assets/bundles/bundle_paths.h"
 #include "assets/bundles/hash_lists.h"
 #include "assets/bundles/shipped_bundles.h"
@@ -19,9 +18,6 @@
 #include "core/config/config.h"
 #include "engine/base/guard.h"
 #include "engine/base/log.h"
-#include "engine/base/text.h"
-#include "engine/base/walk.h"
-#include "engine/device/device.h"
 #include "engine/device/preferences.h"
 
 namespace Druv::Base {
@@ -40,7 +36,8 @@ void AssetBundleManager::InitHashCheck() {
     remote->name = "hashRemote";
     remote->loadFunc = remoteLoadFunc;
     remote->pathFunc = [](const std::string& name) {
-      return GetResUrlOffset(BundlePaths::GetEncryAssetBundleName(name)).value_or("");
+      return BundleAddresses::GetResUrlOffset(BundlePaths::GetEncryAssetBundleName(name))
+          .value_or("");
     };
   }
   if (HashLists::hashPersistent) {
@@ -96,7 +93,7 @@ void AssetBundleManager::LoadRemote(const List& hc, const std::string& name, con
                                     bool, bool isEnc) {
   BundleToLoadingAdd(record);
   const std::string url = hc->pathFunc ? hc->pathFunc(name) : "";
-  if (s_IsReviewing) {
+  if (BundleAddresses::s_IsReviewing) {
     Analytics::TrackEvent("download_file_start",
                           {{"assetBundleName", name}, {"assetBundlePath", url}});
   }
@@ -146,7 +143,8 @@ bool AssetBundleManager::p_enable_error_clean_cached_infos() {
 
 std::optional<std::string> AssetBundleManager::SetNeedCopyStreamingasset(const std::string& path) {
   const bool allowed = IsNeedCopyStreamingasset && p_copy_streamingasset_out() == 0 &&
-                       !s_IsReviewing && Config::IsTrue("p_copy_streamingasset_out");
+                       !BundleAddresses::s_IsReviewing &&
+                       Config::IsTrue("p_copy_streamingasset_out");
   if (!allowed) return std::nullopt;
   const bool isMeant =
       std::any_of(needCopyStreamingasset.begin(), needCopyStreamingasset.end(),

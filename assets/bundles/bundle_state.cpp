@@ -2,21 +2,17 @@
 
 #include "assets/bundles/bundle_state.h"
 
-#include <atomic>
 #include <cstdint>
 #include <deque>
 #include <list>
 #include <memory>
 #include <mutex>
-#include <optional>
 #include <string>
 #include <unordered_set>
 #include <utility>
 #include <vector>
 
 #include "assets/bundles/asset_bundle_manager.h"
-#include "assets/bundles/bundle_paths.h"
-#include "assets/bundles/hash_lists.h"
 
 namespace Druv::Base {
 
@@ -48,14 +44,11 @@ std::unordered_set<std::string> M::secondUnloadSet = loads.Add(secondUnloadSet);
 
 // What else is reset at the component's end.
 scenix::Event<> M::OnDestroyAction = BundleState::perStart.Add(OnDestroyAction);
-std::optional<std::string> M::serverUpdateJson = BundleState::perStart.Add(serverUpdateJson);
-bool M::s_IsReviewing = BundleState::perStart.Add(s_IsReviewing, false);
 M::Names M::m_Variants = BundleState::perStart.Add(m_Variants);
 scenix::Ref<scenix::BundleManifest> M::m_AssetBundleManifest =
     BundleState::perStart.Add(m_AssetBundleManifest);
 float M::loadTimeThreshold = BundleState::perStart.Add(loadTimeThreshold, 222);
 std::unordered_set<std::string> M::loadAbSynSet = BundleState::perStart.Add(loadAbSynSet);
-bool M::s_IsEnableHttpsocket2Rewww = BundleState::perStart.Add(s_IsEnableHttpsocket2Rewww, true);
 bool M::isOpenCheckRemoveBundle = BundleState::perStart.Add(isOpenCheckRemoveBundle, false);
 bool M::MAJOR_UNLOAD_TYPE = BundleState::perStart.Add(MAJOR_UNLOAD_TYPE, true);
 scenix::SharedRef<EncryptResourceWorker> M::m_EncryptResourceWorker =
@@ -72,9 +65,6 @@ scenix::Delegate<void(const std::string& name, const scenix::Value& asset)> M::C
     BundleState::perProcess.Add(CheckCallback);
 scenix::Delegate<void(const std::string& mark, const scenix::Value& args)> M::on_event =
     BundleState::perProcess.Add(on_event);
-std::string M::UPDATE_CONFIG = BundleState::perProcess.Add(UPDATE_CONFIG, "update.json");
-std::string M::DATA_CDN = BundleState::perProcess.Add(DATA_CDN);
-std::optional<std::string> M::file_url = BundleState::perProcess.Add(file_url);
 bool M::isManifestDone = BundleState::perProcess.Add(isManifestDone, false);
 bool M::IsNeedCopyStreamingasset = BundleState::perProcess.Add(IsNeedCopyStreamingasset, true);
 int32_t M::loadAbType = BundleState::perProcess.Add(loadAbType, 2);
@@ -86,19 +76,6 @@ HashCheckLoadFunc M::loadFuncLocalSteamingOffset =
 HashCheckLoadFunc M::loadFuncLocalSteaming =
     BundleState::perProcess.Add(loadFuncLocalSteaming, &LoadShipped);
 HashCheckLoadFunc M::remoteLoadFunc = BundleState::perProcess.Add(remoteLoadFunc);
-std::optional<std::string> M::resource_url = BundleState::perProcess.Add(resource_url);
-M::Names M::resource_urls = BundleState::perProcess.Add(resource_urls);
-int32_t M::DNS_IND = BundleState::perProcess.Add(DNS_IND, 0);
-scenix::SharedRef<scenix::ValueList> M::DNS_LIST = BundleState::perProcess.Add(DNS_LIST);
-int32_t M::URL_LENGTH = BundleState::perProcess.Add(URL_LENGTH, 2);
-std::vector<int32_t> M::time_list = BundleState::perProcess.Add(time_list, {5, 10, 15, 20});
-scenix::OrderedMap<std::string, int32_t> M::cacheRetryTimesDic =
-    BundleState::perProcess.Add(cacheRetryTimesDic);
-bool M::ENABLE_RETRY_ADD_TIMESTAMP = BundleState::perProcess.Add(ENABLE_RETRY_ADD_TIMESTAMP, true);
-int32_t M::RETRY_ADD_TIMESTAMP_THRESHOLD =
-    BundleState::perProcess.Add(RETRY_ADD_TIMESTAMP_THRESHOLD, 5);
-bool M::ENABLE_TEXTURE_DXT = BundleState::perProcess.Add(ENABLE_TEXTURE_DXT, false);
-std::string M::DXT_FOLDER = BundleState::perProcess.Add(DXT_FOLDER);
 int32_t M::ReWWW_Count = BundleState::perProcess.Add(ReWWW_Count, 0);
 bool M::ENABLE_ASSETBUNDLE_CRC = BundleState::perProcess.Add(ENABLE_ASSETBUNDLE_CRC, false);
 bool M::ENABLE_WX_ASSETBUNDLE = BundleState::perProcess.Add(ENABLE_WX_ASSETBUNDLE, false);

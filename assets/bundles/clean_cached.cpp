@@ -7,6 +7,7 @@
 
 #include "assets/bundles/asset_bundle_manager.h"
 #include "assets/bundles/base_loader.h"
+#include "assets/bundles/bundle_addresses.h"
 #include "assets/bundles/bundle_paths.h"
 #include "assets/bundles/track_events.h"
 #include "assets/download/bg_download_file_mgr.h"
@@ -73,7 +74,7 @@ void AssetBundleManager::CleanCachedSplitServerInfos(const std::string& reason,
 void AssetBundleManager::CleanCachedLocalUpdateConfig() try {
   // Also called before the start-up, which sets m_BaseDownloadingPath.
   const std::string folder = scenix::Replace(BaseLoader::GetBasePersistentUrl(), "file://", "");
-  const bool removed = fs::remove(folder + UPDATE_CONFIG);
+  const bool removed = fs::remove(folder + BundleAddresses::UPDATE_CONFIG);
   Analytics::TrackEvent("clean_cached_local_updatejson", {{"deleteCount", removed ? "1" : "0"}});
 } catch (const std::exception& error) {
   Analytics::TrackEvent("CleanCachedLocalUpdateConfig_Error", {{"reason", error.what()}});

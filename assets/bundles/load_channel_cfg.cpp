@@ -3,8 +3,8 @@
 #include <exception>
 #include <utility>
 
-#include "assets/bundles/asset_bundle_manager.h"
 #include "assets/bundles/base_loader.h"
+#include "assets/bundles/bundle_addresses.h"
 #include "assets/versions/update_info.h"
 #include "core/config/ab_path_key.h"
 #include "core/config/res_key.h"
@@ -16,7 +16,7 @@
 
 namespace AssetLoadCfg {
 
-using Druv::Base::AssetBundleManager;
+using Druv::Base::BundleAddresses;
 using scenix::Log;
 
 void ChannelCfg::LoadChannelCfg(const Callback& callback) {
@@ -41,7 +41,7 @@ void ChannelCfg::LoadChannelCfg(const Callback& callback) {
 scenix::Routine ChannelCfg::Load() {
   loadState = State::Loading;
   assetsUpdateInfo = std::make_shared<scenix::ValueMap>();
-  const std::string name = AssetBundleManager::UPDATE_CONFIG;
+  const std::string name = BundleAddresses::UPDATE_CONFIG;
   const std::string url = Druv::Base::BaseLoader::GetStreamingAssetsPath() + name;
   const auto request = scenix::WebRequest::Send({.url = url});
   Log::Info("AssetLoadCfg Load finished");

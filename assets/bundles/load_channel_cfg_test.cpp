@@ -9,7 +9,7 @@
 
 #include <gmock/gmock.h>
 
-#include "assets/bundles/asset_bundle_manager.h"
+#include "assets/bundles/bundle_addresses.h"
 #include "assets/bundles/test_game.h"
 #include "core/config/res_key.h"
 #include "engine/base/error.h"
@@ -19,7 +19,7 @@
 namespace AssetLoadCfg {
 namespace {
 
-using Druv::Base::AssetBundleManager;
+using Druv::Base::BundleAddresses;
 using Druv::Base::TestGame;
 using testing::Contains;
 using testing::HasSubstr;
@@ -29,7 +29,7 @@ constexpr char kUpdate[] =
 
 class ChannelConfiguration : public testing::Test {
  protected:
-  ~ChannelConfiguration() override { AssetBundleManager::UPDATE_CONFIG = "update.json"; }
+  ~ChannelConfiguration() override { BundleAddresses::UPDATE_CONFIG = "update.json"; }
 
   // Asks for the configuration; `calls_` counts the answers.
   void Load() {
@@ -79,7 +79,7 @@ TEST_F(ChannelConfiguration, IsReadUnderItsOtherNameToo) {
   TestGame game({{"update.json", kUpdate},
                  {"resources/game_config.json", R"({"UPDATE_CONFIG_PASS_PHRASE": "phrase"})"}},
                 R"({"storedNames": {"update.json": "u.dat"}, "abBaseOffset": 50, "abNameMod": 9})");
-  AssetBundleManager::UPDATE_CONFIG = "u.dat";
+  BundleAddresses::UPDATE_CONFIG = "u.dat";
   Load();
   ASSERT_TRUE(Waited(1));
   EXPECT_EQ(LoadChannelCfg::TryGetResKeyInt("abNameMod"), 4);

@@ -15,6 +15,7 @@
 
 #include "assets/bundles/asset_bundle_manager.h"
 #include "assets/bundles/asset_loader.h"
+#include "assets/bundles/bundle_addresses.h"
 #include "assets/bundles/bundle_paths.h"
 #include "assets/bundles/event_recorder.h"
 #include "assets/bundles/hash_lists.h"
@@ -369,7 +370,7 @@ TEST_F(Requests, ForAScriptBundleStopAtItsListedSize) {
 }
 
 TEST_F(Requests, CountOnlyAHostsOwnNoWhenTheDownloaderRetries) {
-  M::s_IsEnableHttpsocket2Rewww = false;
+  BundleAddresses::s_IsEnableHttpsocket2Rewww = false;
   std::atomic<int> asked = 0;
   game_.misbehave = [&](const auto&) {
     return scenix::TestServer::Answer{.status = ++asked == 1 ? 416 : asked == 2 ? 503 : 404};
@@ -387,7 +388,7 @@ TEST(WaitingForTheNetwork, IsQuiet) {
   for (const bool byEngine : {true, false}) {
     TestGame game(files, R"({"onlyOnServer": ["late/"]})");
     ASSERT_TRUE(game.Start());
-    M::s_IsEnableHttpsocket2Rewww = byEngine;
+    BundleAddresses::s_IsEnableHttpsocket2Rewww = byEngine;
     std::atomic<int> asked = 0;
     std::atomic<bool> isOffline = true;
     game.misbehave = [&](const auto& request) {
@@ -530,17 +531,17 @@ TEST_F(Requests, AreListedInTheLogWhenTheCodeIsTapped) {
 }
 
 TEST(BundleManagerState, EveryStaticVariableSaysWhetherTheRestartResetsIt) {
-  for (const char* owner : {"AssetBundleManager", "BundlePaths", "HashLists"}) {
+  for (const char* owner : {"AssetBundleManager", "BundleAddresses", "BundlePaths", "HashLists"}) {
     EXPECT_THAT(FindUngroupedStatics(std::string("Druv::Base::") + owner), IsEmpty());
   }
 }
 
 TEST_F(Requests, OfTheNextStartFindTheSettingsThatLast) {
-  const auto timeouts = std::exchange(M::time_list, {7});
+  const auto timeouts = std::exchange(BundleAddresses::time_list, {7});
   M::MAJOR_UNLOAD_TYPE = false;
   M::AddLoadAbSynSet(kFace);
   game_.Stop();
-  EXPECT_THAT(std::exchange(M::time_list, timeouts), ElementsAre(7));
+  EXPECT_THAT(std::exchange(BundleAddresses::time_list, timeouts), ElementsAre(7));
   EXPECT_TRUE(M::MAJOR_UNLOAD_TYPE);
   EXPECT_FALSE(M::IsInLoadAbSynSet(kFace) || HashLists::GetHashRemote() || HashLists::hashLocal);
 }

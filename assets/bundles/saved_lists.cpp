@@ -12,10 +12,8 @@
 #include <string>
 #include <utility>
 
-#include "assets/bundles/base_loader.h"
 #include "assets/bundles/bundle_paths.h"
 #include "assets/bundles/hash_lists.h"
-#include "assets/bundles/track_events.h"
 #include "assets/download/bg_download_file_mgr.h"
 #include "assets/download/fs_mgr.h"
 #include "core/crypto/crc32.h"

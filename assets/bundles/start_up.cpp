@@ -11,6 +11,7 @@
 #include <utility>
 
 #include "assets/bundles/asset_bundle_manager.h"
+#include "assets/bundles/bundle_addresses.h"
 #include "assets/bundles/bundle_lists.h"
 #include "assets/bundles/bundle_paths.h"
 #include "assets/bundles/hash_lists.h"
@@ -21,7 +22,6 @@
 #include "engine/asset/bundle_cache.h"
 #include "engine/base/guard.h"
 #include "engine/base/log.h"
-#include "engine/base/text.h"
 #include "engine/device/device.h"
 #include "engine/device/preferences.h"
 #include "engine/frame/dispatcher.h"
@@ -57,9 +57,6 @@ void StartUp::TrackFetch(const std::string& event, const std::string& url, int32
   Analytics::TrackEvent(event, std::move(values));
 }
 
-bool AssetBundleManager::IsEnableDATA_CDN() {
-  return !DATA_CDN.empty();
-}
 bool AssetBundleManager::IsHashLocalFileEmpty() {
   return false;
 }
@@ -141,11 +138,11 @@ Routine AssetBundleManager::Initialize(std::string manifestAssetBundleName) {
   scenix::AssetBundle::UnloadAll(false);
 
   scenix::SharedRef<UpdateInfo> local;
-  if (!serverUpdateJson) {
+  if (!BundleAddresses::serverUpdateJson) {
     local = TakeLocalUpdate(*trail);
     if (local) co_await FetchServerUpdate(local, trail);
   }
-  if (!serverUpdateJson || serverUpdateJson->empty()) {
+  if (!BundleAddresses::serverUpdateJson || BundleAddresses::serverUpdateJson->empty()) {
     StartUp::Step("ABM:serverUpdateJson == null");
     co_return;
   }
@@ -158,10 +155,12 @@ Routine AssetBundleManager::Initialize(std::string manifestAssetBundleName) {
   scenix::BundleCache::SetUp(BundlePaths::GetPersistentCachingPath(), kEngineCacheLimit);
   BundlePaths::SetEncryptSets();
   ReadBuildParameters();
-  co_await PrepareHashCheck(file_url.value_or(""));
+  co_await PrepareHashCheck(BundleAddresses::file_url.value_or(""));
   CopyStreamingassetToNewCaching();
   if (!HashLists::s_IsLocalReviewing && !HashLists::GetHashRemote()) {
-    if (local) serverUpdateJson = std::nullopt;  // it may be what is wrong: the next run asks again
+    if (local)
+      BundleAddresses::serverUpdateJson =
+          std::nullopt;  // it may be what is wrong: the next run asks again
     co_return;
   }
 
@@ -178,9 +177,9 @@ Routine AssetBundleManager::Initialize(std::string manifestAssetBundleName) {
     scenix::Dispatcher::StartRoutine(SetNewCachingPath());
   } else {
     Log::Error("no manifest {0} by the list {1}: the server is asked again",
-               manifestAssetBundleName, file_url.value_or(""));
+               manifestAssetBundleName, BundleAddresses::file_url.value_or(""));
     HashLists::SetHashRemote(nullptr);
-    if (local) serverUpdateJson = std::nullopt;
+    if (local) BundleAddresses::serverUpdateJson = std::nullopt;
   }
   LogHelpBase::Instance()->PrintAll();
 }

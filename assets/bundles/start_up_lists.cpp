@@ -6,6 +6,7 @@
 #include <string>
 
 #include "assets/bundles/asset_bundle_manager.h"
+#include "assets/bundles/bundle_addresses.h"
 #include "assets/bundles/bundle_paths.h"
 #include "assets/bundles/hash_lists.h"
 #include "assets/bundles/start_up.h"
@@ -23,9 +24,9 @@ namespace fs = std::filesystem;
 
 Routine AssetBundleManager::FetchRemoteList(std::string url) {
   if (!CheckProvenServer(url)) co_return;
-  const int32_t attempts = URL_LENGTH * StartUp::kRounds;
+  const int32_t attempts = BundleAddresses::URL_LENGTH * StartUp::kRounds;
   for (int32_t i = 0; i < attempts; ++i) {
-    const auto request = StartUp::Get(url, GetTimeout(i));
+    const auto request = StartUp::Get(url, BundleAddresses::GetTimeout(i));
     StartUp::TrackFetch("update_file_start", url, i);
     co_await request;
     if (!StartUp::IsGood(*request)) {

@@ -5,6 +5,7 @@
 
 #include "assets/bundles/asset_bundle_manager.h"
 #include "assets/bundles/base_loader.h"
+#include "assets/bundles/bundle_addresses.h"
 #include "assets/bundles/bundle_paths.h"
 #include "assets/bundles/event_recorder.h"
 #include "assets/bundles/hash_lists.h"
@@ -25,9 +26,9 @@ using testing::ElementsAre;
 class StartUp : public testing::Test {
  protected:
   ~StartUp() override {
-    M::UPDATE_CONFIG = "update.json";
-    M::DNS_IND = 0;
-    M::URL_LENGTH = 2;
+    BundleAddresses::UPDATE_CONFIG = "update.json";
+    BundleAddresses::DNS_IND = 0;
+    BundleAddresses::URL_LENGTH = 2;
     global::LogHelpBase::bPrintT = true;  // a reviewed build switches it off
   }
   // One run of the manager's start-up, without the loader that tries again.
@@ -48,12 +49,12 @@ TEST_F(StartUp, AsksTheHostsForTheUpdateFileInTurnAndThenStops) {
   };
   const auto shipped = UpdateInfo::FromJson(
       *scenix::TryReadText(game.Package() / "AssetBundles/Android/update.json"));
-  const std::string server = M::GetDNS(*shipped->UpdateUrl).value();
+  const std::string server = BundleAddresses::GetDNS(*shipped->UpdateUrl).value();
   scenix::WriteFileAtomic(game.Data() / "AssetBundles/Android/update.json",
                           R"({"update_url": ")" + server + R"(/x", "update_urls": [")" + server +
                               R"(/0", ")" + server + R"(/1", ")" + server + R"(/2"]})");
   for (const bool isReviewing : {false, true}) {
-    M::DNS_IND = 0;
+    BundleAddresses::DNS_IND = 0;
     HashLists::s_IsLocalReviewing = isReviewing;
     game.TakeRequests();
     ASSERT_TRUE(RunOnce());
@@ -69,7 +70,7 @@ TEST_F(StartUp, ReadsTheEncryptedUpdateFileOfADisguisedPackage) {
   TestGame game({{"bundles/a.txt", "hello"},
                  {"resources/game_config.json", R"({"UPDATE_CONFIG_PASS_PHRASE": "phrase"})"}},
                 R"({"storedNames": {"update.json": "u.dat"}})");
-  M::UPDATE_CONFIG = "u.dat";
+  BundleAddresses::UPDATE_CONFIG = "u.dat";
   ASSERT_TRUE(game.Start());
   EXPECT_EQ(game.LoadText("a.txt"), "hello");
   EXPECT_FALSE(HashLists::isLocal);
@@ -78,7 +79,7 @@ TEST_F(StartUp, ReadsTheEncryptedUpdateFileOfADisguisedPackage) {
 TEST_F(StartUp, WithoutAServerAReviewedBuildHasItsPackage) {
   TestGame game({{"bundles/a.txt", "hello"}}, "{}");
   HashLists::s_IsLocalReviewing = true;
-  M::serverUpdateJson = "{}";
+  BundleAddresses::serverUpdateJson = "{}";
   ASSERT_TRUE(game.Start());
   EXPECT_TRUE(HashLists::isLocal);
   EXPECT_EQ(game.LoadText("a.txt"), "hello");

@@ -8,16 +8,15 @@
 #include <string>
 
 #include "assets/bundles/asset_bundle_manager.h"
+#include "assets/bundles/bundle_addresses.h"
 #include "assets/bundles/bundle_paths.h"
 #include "assets/bundles/hash_lists.h"
 #include "assets/bundles/start_up.h"
 #include "assets/download/proven_server.h"
 #include "assets/versions/server_resources.h"
 #include "assets/versions/update_info.h"
-#include "core/config/game_config.h"
 #include "engine/base/log.h"
 #include "engine/base/text.h"
-#include "engine/device/device.h"
 #include "engine/object/json.h"
 
 namespace Druv::Base {
@@ -25,18 +24,6 @@ namespace Druv::Base {
 using scenix::Log;
 using scenix::Routine;
 namespace fs = std::filesystem;
-
-std::string AssetBundleManager::GetRemoteUpdateJson() {
-  const std::string configured = GameConfig::TryGetString("UPDATE_JSON").value_or("");
-  if (!configured.empty()) return configured;
-  const std::string name = GameConfig::TryGetString("UPDATE_JSON_NAME").value_or("");
-  const fs::path base = DATA_CDN.empty() ? scenix::Device::PersistentDataPath() : DATA_CDN;
-  return base / (name.empty() ? UPDATE_CONFIG : name);
-}
-
-std::string AssetBundleManager::UpdateConfigEncryptKey() {
-  return UpdateFileKey();
-}
 
 // One copy of the client's own update file, as plain JSON. Nothing when there is none; throws when
 // it can't be read or decrypted.
@@ -61,8 +48,9 @@ std::optional<std::string> AssetBundleManager::ReadLocalUpdate(const std::string
     trail += ">>2";
   }
   if (content.empty()) return std::nullopt;
-  if (UPDATE_CONFIG == "update.json") return std::string(content.begin(), content.end());
-  std::string json = DecryptUpdateFile(content, UPDATE_CONFIG);
+  if (BundleAddresses::UPDATE_CONFIG == "update.json")
+    return std::string(content.begin(), content.end());
+  std::string json = DecryptUpdateFile(content, BundleAddresses::UPDATE_CONFIG);
   Log::Info("AssetBundleManager Initialize update.json decryptor done. length:{0}", json.size());
   return json;
 }
@@ -72,7 +60,7 @@ std::optional<std::string> AssetBundleManager::ReadLocalUpdate(const std::string
 scenix::SharedRef<UpdateInfo> AssetBundleManager::TakeLocalUpdate(std::string& trail) {
   for (const std::string& folder :
        {BundlePaths::GetBaseDownloadingPath(), BundlePaths::GetBaseInternalPath()}) {
-    const std::string path = folder + UPDATE_CONFIG;
+    const std::string path = folder + BundleAddresses::UPDATE_CONFIG;
     try {
       const auto json = ReadLocalUpdate(path, trail);
       if (!json || json->empty()) continue;
@@ -81,7 +69,7 @@ scenix::SharedRef<UpdateInfo> AssetBundleManager::TakeLocalUpdate(std::string& t
       Log::Info("local UpdateJsonUrl:" + path);
       HashLists::res_key = info->Res_Key.value_or("");
       HashLists::ch_res_key = info->Ch_Res_Key.value_or("");
-      file_url = info->FilesUrl;
+      BundleAddresses::file_url = info->FilesUrl;
       return info;
     } catch (const std::exception& error) {
       StartUp::Step("ABM:local_update_json");
@@ -95,17 +83,19 @@ Routine AssetBundleManager::FetchServerUpdate(scenix::SharedRef<UpdateInfo> loca
                                               scenix::SharedRef<std::string> trail) {
   Names hosts = local->Update_Urls.value_or(Names());
   std::erase_if(hosts, [](const std::string& host) { return !CheckProvenServer(host); });
-  const bool isHost = DNS_IND >= 0 && static_cast<size_t>(DNS_IND) < hosts.size();
-  std::string url = isHost ? hosts[static_cast<size_t>(DNS_IND)] : local->UpdateUrl.value_or("");
+  const bool isHost =
+      BundleAddresses::DNS_IND >= 0 && static_cast<size_t>(BundleAddresses::DNS_IND) < hosts.size();
+  std::string url =
+      isHost ? hosts[static_cast<size_t>(BundleAddresses::DNS_IND)] : local->UpdateUrl.value_or("");
   Log::Info(url);
   if (url.empty() || !CheckProvenServer(url)) co_return;
-  const int32_t attempts = URL_LENGTH * StartUp::kRounds;
+  const int32_t attempts = BundleAddresses::URL_LENGTH * StartUp::kRounds;
   for (int32_t i = 0; i < attempts; ++i) {
     StartUp::TrackFetch("update_config_start", url, i);
-    const auto request = StartUp::Get(url, GetTimeout(i));
+    const auto request = StartUp::Get(url, BundleAddresses::GetTimeout(i));
     co_await request;
     if (StartUp::IsGood(*request)) {
-      serverUpdateJson = request->GetText();
+      BundleAddresses::serverUpdateJson = request->GetText();
       StartUp::TrackFetch("update_config_finish", url, i);
       co_return;
     }
@@ -115,8 +105,9 @@ Routine AssetBundleManager::FetchServerUpdate(scenix::SharedRef<UpdateInfo> loca
     StartUp::Step("ABM:remote_update_jsonFail-" + scenix::ToText(i));
     *trail += ">>5";
     if (!hosts.empty()) {
-      DNS_IND = (DNS_IND + 1) % static_cast<int32_t>(hosts.size());
-      url = hosts[static_cast<size_t>(DNS_IND)];
+      BundleAddresses::DNS_IND =
+          (BundleAddresses::DNS_IND + 1) % static_cast<int32_t>(hosts.size());
+      url = hosts[static_cast<size_t>(BundleAddresses::DNS_IND)];
     }
   }
 }
@@ -125,20 +116,21 @@ Routine AssetBundleManager::FetchServerUpdate(scenix::SharedRef<UpdateInfo> loca
 void AssetBundleManager::TakeServerUpdate(const std::string& platform,
                                           const scenix::SharedRef<UpdateInfo>& local) {
   const auto take = [&](const UpdateInfo& info) {
-    file_url = info.FilesUrl;
-    if (s_IsReviewing && info.ReviewFilesUrl) file_url = info.ReviewFilesUrl;
+    BundleAddresses::file_url = info.FilesUrl;
+    if (BundleAddresses::s_IsReviewing && info.ReviewFilesUrl)
+      BundleAddresses::file_url = info.ReviewFilesUrl;
     std::optional<std::string> bundles = info.ResourceUrl;
     if (bundles) bundles = scenix::Replace(*bundles, "$platform", platform);
-    InitResUrls(bundles, info.Update_Urls.value_or(Names()));
+    BundleAddresses::InitResUrls(bundles, info.Update_Urls.value_or(Names()));
   };
   try {
-    if (local && !IsUpdateFile(scenix::ParseJson(*serverUpdateJson))) {
+    if (local && !IsUpdateFile(scenix::ParseJson(*BundleAddresses::serverUpdateJson))) {
       throw scenix::Error("it has no files_url");
     }
-    take(*UpdateInfo::FromJson(*serverUpdateJson));
+    take(*UpdateInfo::FromJson(*BundleAddresses::serverUpdateJson));
   } catch (const std::exception& error) {
-    Log::Error("Deserialize serverUpdateJson failed! content:{0}, error:{1}", *serverUpdateJson,
-               error.what());
+    Log::Error("Deserialize serverUpdateJson failed! content:{0}, error:{1}",
+               *BundleAddresses::serverUpdateJson, error.what());
     if (local) take(*local);
   }
 }

@@ -6,8 +6,8 @@
 #include <thread>
 #include <utility>
 
-#include "assets/bundles/asset_bundle_manager.h"
 #include "assets/bundles/asset_loader.h"
+#include "assets/bundles/bundle_addresses.h"
 #include "assets/bundles/hash_lists.h"
 #include "core/config/ab_path_key.h"
 #include "core/config/game_config.h"
@@ -51,9 +51,9 @@ TestGame::~TestGame() {
   scenix::Preferences::Open({});  // or the end of the process saves them once more
   scenix::Resources::Close();     // their file ends with this game
   // The next game has its own.
-  AssetBundleManager::cacheRetryTimesDic.Clear();
-  AssetBundleManager::DNS_IND = 0;
-  AssetBundleManager::URL_LENGTH = 2;
+  BundleAddresses::cacheRetryTimesDic.Clear();
+  BundleAddresses::DNS_IND = 0;
+  BundleAddresses::URL_LENGTH = 2;
   GameConfig::SetCfg(scenix::SharedRef<scenix::ValueMap>());
   Common::ABPathKey::instance = {};
   Common::ABPathKey::bInited = false;

@@ -14,6 +14,7 @@
 #include "engine/frame/frame_loop.h"
 #include "engine/frame/time.h"
 #include "engine/lua/lua_env.h"
+#include "engine/scene/scene_object.h"
 
 namespace Druv::Caching {
 namespace {

@@ -2,7 +2,7 @@
 
 #include <gmock/gmock.h>
 
-#include "assets/bundles/asset_bundle_manager.h"
+#include "assets/bundles/bundle_addresses.h"
 #include "assets/bundles/event_recorder.h"
 #include "assets/bundles/hash_lists.h"
 #include "assets/bundles/test_game.h"
@@ -28,7 +28,7 @@ using testing::ElementsAre;
 using testing::HasSubstr;
 using testing::IsEmpty;
 using Delivery = AssetDeliveryManager;
-using M = Druv::Base::AssetBundleManager;
+using Druv::Base::BundleAddresses;
 using Druv::Base::HashLists;
 namespace fs = std::filesystem;
 
@@ -51,7 +51,7 @@ class Packs : public testing::Test {
     scenix::WriteFileAtomic(ShippedPath(name), text);
   }
   void Offer(const std::string& bundle, const std::string& folder) const {
-    const std::string url = M::GetResUrl(bundle).value();
+    const std::string url = BundleAddresses::GetResUrl(bundle).value();
     scenix::WriteFileAtomic(
         store / (folder + bundle),
         scenix::ReadFile(game.ServerFiles() / url.substr(game.Url("/").size())));

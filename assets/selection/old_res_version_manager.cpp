@@ -7,6 +7,7 @@
 
 #include "assets/bundles/asset_bundle_manager.h"
 #include "assets/bundles/asset_loader.h"
+#include "assets/bundles/bundle_addresses.h"
 #include "assets/bundles/bundle_paths.h"
 #include "assets/bundles/hash_lists.h"
 #include "assets/bundles/track_events.h"
@@ -301,7 +302,7 @@ std::string OldResVersionManager::PathOf(const List& list, const std::string& na
     case FILE_PATH_TYPE::NEW_CACHING:
       return BgDownloadFileMgr::GetNewCachingDataPath(stored);
     case FILE_PATH_TYPE::REMOTE:
-      return AssetBundleManager::GetResUrlOffset(stored).value_or("");
+      return BundleAddresses::GetResUrlOffset(stored).value_or("");
     case FILE_PATH_TYPE::INVALID:
       Log::Info("UseOldResVersion: {0} filePathType is 0", name);
       return {};

@@ -12,6 +12,7 @@
 #include <utility>
 
 #include "assets/bundles/asset_bundle_manager.h"
+#include "assets/bundles/bundle_addresses.h"
 #include "assets/bundles/bundle_paths.h"
 #include "assets/bundles/hash_lists.h"
 #include "assets/bundles/track_events.h"
@@ -135,7 +136,7 @@ void M::CreateHashRemoteVirtualOfCurrentDownLoad(const std::string& tag, bool is
                                                  const std::string& hashFileSavePath,
                                                  const List& wholeList) {
   if (!isSaveHashRemoteVirtual) return;
-  const std::string url = resUrl.empty() ? AssetBundleManager::file_url.value_or("") : resUrl;
+  const std::string url = resUrl.empty() ? BundleAddresses::file_url.value_or("") : resUrl;
   int32_t version = streamingLocalFilesVer;
   if (isBgDownNewResVersion || !isUseStreamingAssets) {
     version = GetResVerByRemoteFileUrl(url);

@@ -6,7 +6,7 @@
 
 #include <gmock/gmock.h>
 
-#include "assets/bundles/asset_bundle_manager.h"
+#include "assets/bundles/bundle_addresses.h"
 #include "assets/bundles/event_recorder.h"
 #include "assets/bundles/hash_lists.h"
 #include "assets/bundles/test_game.h"
@@ -154,7 +154,7 @@ TEST_F(OldVersions, AServersOwnVersionIsReadUnderItsMark) {
     HashLists::ForgetLists();
   }
   Old::SetIsEnableSafetySaveHash(false);
-  AssetBundleManager::serverUpdateJson = std::nullopt;
+  BundleAddresses::serverUpdateJson = std::nullopt;
 }
 
 TEST_F(OldVersions, ASmallUpdateIsMadeInstead) {

@@ -6,7 +6,7 @@
 
 #include <gtest/gtest.h>
 
-#include "assets/bundles/asset_bundle_manager.h"
+#include "assets/bundles/bundle_addresses.h"
 #include "assets/selection/old_res_version_manager.h"
 #include "assets/selection/split_server_res_ver_mgr.h"
 #include "core/config/season_manager.h"
@@ -34,7 +34,7 @@ class SplitServer : public testing::Test {
   ~SplitServer() override {
     Split::Dispose();
     Old().CleanupStaticVariables();
-    AssetBundleManager::serverUpdateJson = std::nullopt;
+    BundleAddresses::serverUpdateJson = std::nullopt;
     Preferences::DeleteAll();
   }
 
@@ -146,17 +146,17 @@ TEST_F(SplitServer, ItsUpdateFileStandsForTheServersAndMovesWithTheCache) {
   Split::Dispose();
   Split::SetIsOpenSplitServerRes(true, false, false, false);
   ASSERT_TRUE(Split::LocalUpdateInfo());
-  EXPECT_EQ(AssetBundleManager::serverUpdateJson, json);
+  EXPECT_EQ(BundleAddresses::serverUpdateJson, json);
   EXPECT_TRUE(Split::IsCanUseBelowStreamVer());
   EXPECT_TRUE(Split::IsSplitServerUpdateJson(Split::LocalUpdateInfo()));
 
   Split::Dispose();
-  AssetBundleManager::serverUpdateJson = std::nullopt;
+  BundleAddresses::serverUpdateJson = std::nullopt;
   Preferences::SetText("split_ser_local_update_path_5", "/old/NewCaching/../../secret.json");
   scenix::WriteFileAtomic(folder_ / "secret.json", json);
   Split::SetIsOpenSplitServerRes(true, false, false, false);
   EXPECT_FALSE(Split::LocalUpdateInfo());
-  EXPECT_EQ(AssetBundleManager::serverUpdateJson, std::nullopt);
+  EXPECT_EQ(BundleAddresses::serverUpdateJson, std::nullopt);
 }
 
 TEST_F(SplitServer, TheSeasonIsThatOfItsResources) {

@@ -6,7 +6,7 @@
 #include <string_view>
 #include <utility>
 
-#include "assets/bundles/asset_bundle_manager.h"
+#include "assets/bundles/bundle_addresses.h"
 #include "assets/bundles/bundle_paths.h"
 #include "assets/bundles/track_events.h"
 #include "assets/selection/old_res_version_manager.h"
@@ -94,7 +94,7 @@ void SplitServerResVerMgr::LoadLocalUpdateJson() {
     if (document.AsMap() == nullptr) throw scenix::Error("it is no JSON object");
     _localUpdateInfo = scenix::FromValue<Map>(document);
     LocalUpdateJson = text;
-    AssetBundleManager::serverUpdateJson = text;
+    BundleAddresses::serverUpdateJson = text;
     IsUseSplitServerConfig = true;
     Log::Info("sw_split_ser_res_log, local [{0}] json: {1}", path, *text);
   } catch (const std::exception& error) {

@@ -15,6 +15,7 @@
 #include "engine/frame/frame_loop.h"
 #include "engine/object/register.h"
 #include "engine/scene/scene_object.h"
+#include "engine/web/bundle_download.h"
 #include "engine/web/test_server.h"
 
 namespace Druv::Base {

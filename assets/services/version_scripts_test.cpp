@@ -3,7 +3,7 @@
 
 #include <gmock/gmock.h>
 
-#include "assets/bundles/asset_bundle_manager.h"
+#include "assets/bundles/bundle_addresses.h"
 #include "assets/bundles/event_recorder.h"
 #include "assets/bundles/hash_lists.h"
 #include "assets/selection/old_res_version_manager.h"
@@ -42,8 +42,8 @@ TEST(VersionScripts, SteerListsHostsAndVersions) {
   EXPECT_EQ(events["from_script"]["level"].ToInt(), 3);
   SplitServerResVerMgr::SetUpdateConfig(nullptr, nullptr);
   HashLists::ForgetLists();
-  AssetBundleManager::InitResUrls(std::nullopt, {});
-  AssetBundleManager::URL_LENGTH = 2;
+  BundleAddresses::InitResUrls(std::nullopt, {});
+  BundleAddresses::URL_LENGTH = 2;
 }
 
 // The client leaves both to the scripts.

@@ -1,6 +1,6 @@
 #include "launch/hotupdate/hotrun_manager.h"
 
-#include "assets/bundles/asset_bundle_manager.h"
+#include "assets/bundles/bundle_addresses.h"
 #include "core/config/config.h"
 #include "core/config/game_config.h"
 #include "core/crypto/aes.h"
@@ -11,6 +11,7 @@
 #include "engine/base/text.h"
 #include "engine/object/register.h"
 #include "engine/scene/scene_object.h"
+#include "engine/web/web_request.h"
 #include "launch/hotupdate/script_types.h"
 
 namespace global {
@@ -63,7 +64,7 @@ void HotrunManager::LoadAssemblyForLuaEnv(
 }
 
 Bytes HotrunManager::Decryptor(const Bytes& origin, const std::string& abName) {
-  return Aes::Decryptor(origin, Druv::Base::AssetBundleManager::UpdateConfigEncryptKey(),
+  return Aes::Decryptor(origin, Druv::Base::BundleAddresses::UpdateConfigEncryptKey(),
                         Aes::IvOfName(abName));
 }
 

@@ -2,9 +2,10 @@
 
 #include <filesystem>
 
-#include "assets/bundles/asset_bundle_manager.h"
+#include "assets/bundles/bundle_addresses.h"
 #include "assets/bundles/bundle_paths.h"
 #include "assets/download/bg_download_file_mgr.h"
+#include "assets/versions/hash_check.h"
 #include "engine/base/file.h"
 #include "engine/base/text.h"
 #include "engine/object/register.h"
@@ -13,7 +14,7 @@
 
 namespace Druv::Res {
 
-using Base::AssetBundleManager;
+using Base::BundleAddresses;
 using Base::BundlePaths;
 using scenix::Format;
 namespace fs = std::filesystem;
@@ -86,9 +87,9 @@ std::string SplitServerPathMgr::GetFinalSavePath(const FileTask& task) {
 std::optional<std::string> SplitServerPathMgr::GetResDownloadUrl(const List& hashRemote,
                                                                  const std::string& abName) {
   if (!hashRemote || !hashRemote->Contains(abName)) return std::nullopt;
-  const std::string host = AssetBundleManager::resource_urls.empty()
-                               ? AssetBundleManager::resource_url.value_or("")
-                               : AssetBundleManager::GetHostUrl(abName);
+  const std::string host = BundleAddresses::resource_urls.empty()
+                               ? BundleAddresses::resource_url.value_or("")
+                               : BundleAddresses::GetHostUrl(abName);
   if (host.empty()) {
     SplitLog::LogWarning(0, "AssetBundleManager.resource_url IsNullOrEmpty");
     return std::nullopt;

@@ -1,16 +1,17 @@
 #include <memory>
 #include <string>
 
-#include "assets/bundles/asset_bundle_manager.h"
+#include "assets/bundles/bundle_addresses.h"
 #include "assets/bundles/hash_lists.h"
 #include "benchmark/compare.h"
 #include "engine/base/log.h"
+#include "engine/object/json.h"
 #include "launch/splitserver/hash_checker.h"
 
 namespace Druv::Res {
 namespace {
 
-using Base::AssetBundleManager;
+using Base::BundleAddresses;
 using Base::hashCheck;
 using Base::HashLists;
 
@@ -36,7 +37,7 @@ const scenix::bench::Row kVersionTask{
       const auto shipped = hashCheck::Parse(ListText(1), "", "");
       const auto ours = [=] {
         scenix::Log::SetTerminal(false);
-        AssetBundleManager::resource_url = "https://cdn.test/$file_ver/";
+        BundleAddresses::resource_url = "https://cdn.test/$file_ver/";
         HashLists::mCacheList = {std::make_shared<hashCheck>(), shipped, server};
         scenix::bench::Use(SplitServerHashChecker::GetVersionTask(server, 2, true, nullptr));
         HashLists::mCacheList.clear();

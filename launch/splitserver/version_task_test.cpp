@@ -1,4 +1,4 @@
-#include "assets/bundles/asset_bundle_manager.h"
+#include "assets/bundles/bundle_addresses.h"
 #include "assets/bundles/hash_lists.h"
 #include "core/crypto/crc32.h"
 #include "engine/base/file.h"
@@ -16,7 +16,7 @@ namespace {
 
 using Base::hashCheck;
 using Checker = SplitServerHashChecker;
-using Manager = Base::AssetBundleManager;
+using Base::BundleAddresses;
 using Base::HashLists;
 using Recorder = SplitServerFinishFileRecorder;
 using scenix::Value;
@@ -29,9 +29,9 @@ const std::string kHash(32, 'c');
 class VersionTasks : public Launch::LaunchGame {
  protected:
   ~VersionTasks() override {
-    Manager::resource_urls.clear();
-    Manager::cacheRetryTimesDic.Clear();
-    Manager::DNS_IND = 0;
+    BundleAddresses::resource_urls.clear();
+    BundleAddresses::cacheRetryTimesDic.Clear();
+    BundleAddresses::DNS_IND = 0;
     Checker::ClearPool();
   }
 
@@ -63,9 +63,10 @@ TEST_F(VersionTasks, AreTheBundlesThatNoLocalListHasAndCountWhatIsNotRecorded) {
   server->langmark2list = hashCheck::TextLists{{"f", {"french"}}};
   HashLists::mCacheList = {List({{"cached", 1}, {"changed", 9}, {"unknown", 0}}), nullptr,
                            List({{"remote", 3}})};
-  Manager::resource_urls = {"http://a/$file_ver/", "http://b/$file_ver/", "http://c/$file_ver/"};
-  Manager::DNS_IND = 1;
-  Manager::cacheRetryTimesDic.Set("changed", 4);
+  BundleAddresses::resource_urls = {"http://a/$file_ver/", "http://b/$file_ver/",
+                                    "http://c/$file_ver/"};
+  BundleAddresses::DNS_IND = 1;
+  BundleAddresses::cacheRetryTimesDic.Set("changed", 4);
 
   const auto version = Checker::GetVersionTask(server, 12, false, nullptr);
   EXPECT_THAT(Names(*version), ElementsAre("remote", "unknown", "changed"));

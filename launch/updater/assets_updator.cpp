@@ -3,8 +3,8 @@
 
 #include <utility>
 
-#include "assets/bundles/asset_bundle_manager.h"
 #include "assets/bundles/asset_loader.h"
+#include "assets/bundles/bundle_addresses.h"
 #include "assets/bundles/load_channel_cfg.h"
 #include "assets/bundles/track_events.h"
 #include "assets/selection/split_server_res_ver_mgr.h"
@@ -30,8 +30,8 @@
 namespace global {
 
 using Druv::Base::Analytics;
-using Druv::Base::AssetBundleManager;
 using Druv::Base::AssetLoader;
+using Druv::Base::BundleAddresses;
 using scenix::Format;
 using scenix::Routine;
 using scenix::Time;
@@ -78,7 +78,7 @@ void U::OnDestroy() {
 
 // Always by the plain names: after a restart the variables hold the stored ones.
 void U::ReadStoredNames() {
-  AssetBundleManager::UPDATE_CONFIG = "update.json";
+  BundleAddresses::UPDATE_CONFIG = "update.json";
   PACKAGE_JSON = "package.json";
   isGarbleUpdateJson = isGarblePackageJson = false;
   const auto* paths = Druv::Common::ABPathKey::Instance();
@@ -88,7 +88,7 @@ void U::ReadStoredNames() {
   const std::string update = paths->Get("update.json").value_or("");
   Log("AssetsUpdator update.json to " + update);
   isGarbleUpdateJson = !update.empty();
-  if (isGarbleUpdateJson) AssetBundleManager::UPDATE_CONFIG = update;
+  if (isGarbleUpdateJson) BundleAddresses::UPDATE_CONFIG = update;
   Log(isGarbleUpdateJson ? "AssetsUpdator update.json GarbleAb key " + update
                          : "AssetsUpdator GarbleAb not find update.json");
   const std::string package = paths->Get(PACKAGE_JSON).value_or("");
@@ -139,7 +139,7 @@ void U::Init() {
   Log("ChannelStr" + ChannelStr);
   enableLuaApk = config->TryGetBool("ENABLE_LUA_APK", false);
   Log(Format("enbale lua apk:{0}", enableLuaApk));
-  bool& retriesByEngine = AssetBundleManager::s_IsEnableHttpsocket2Rewww;
+  bool& retriesByEngine = BundleAddresses::s_IsEnableHttpsocket2Rewww;
   retriesByEngine = config->TryGetBool("ENABLE_HTTPSOCKET_2_REWWW", false);
   Log(Format("enbale httpsocket2ReWWW:{0}", retriesByEngine));
 
@@ -175,7 +175,7 @@ Routine U::InitStart() {
     ++loopTimes;
     if (UpdateConfig) break;
     co_await scenix::Seconds(kSecondsBetweenPasses);
-    AssetBundleManager::NEXT_DNS();
+    BundleAddresses::NEXT_DNS();
   }
   co_await UpdateRes();
   Log("Starting update");
@@ -255,15 +255,15 @@ int32_t U::GetBytesLength(const scenix::Bytes& bytes) {
 }
 
 int32_t U::GetUrlLength() {
-  return AssetBundleManager::URL_LENGTH;
+  return BundleAddresses::URL_LENGTH;
 }
 
 void U::SetUrlLength(int32_t length) {
-  AssetBundleManager::URL_LENGTH = length;
+  BundleAddresses::URL_LENGTH = length;
 }
 
 int32_t U::GetTimeout(int32_t i) {
-  return AssetBundleManager::GetTimeout(i);
+  return BundleAddresses::GetTimeout(i);
 }
 
 std::string U::UrlStr(const std::string& path) {

@@ -4,6 +4,7 @@
 #include <functional>
 
 #include "assets/bundles/asset_bundle_manager.h"
+#include "assets/bundles/bundle_addresses.h"
 #include "assets/download/bg_download_file_mgr.h"
 #include "assets/selection/old_res_version_manager.h"
 #include "assets/selection/saved_versions.h"
@@ -16,6 +17,7 @@
 namespace global {
 
 using Druv::Base::AssetBundleManager;
+using Druv::Base::BundleAddresses;
 using scenix::Format;
 using scenix::Preferences;
 using U = AssetsUpdator;
@@ -43,7 +45,7 @@ void U::DeleteUpdateCache() try {
     const fs::path range = CacheRoot() / "split_server" / name;
     if (!fs::remove(range)) continue;
     scenix::Log::Warning("Delete split update:" + range.string());
-    const std::string saved = PersistentFolder() + AssetBundleManager::UPDATE_CONFIG;
+    const std::string saved = PersistentFolder() + BundleAddresses::UPDATE_CONFIG;
     if (fs::remove(saved)) scenix::Log::Warning("Delete local update:" + saved);
   }
 } catch (const std::exception& error) {

@@ -2,8 +2,8 @@
 #include <algorithm>
 #include <filesystem>
 
-#include "assets/bundles/asset_bundle_manager.h"
 #include "assets/bundles/base_loader.h"
+#include "assets/bundles/bundle_addresses.h"
 #include "assets/bundles/track_events.h"
 #include "assets/selection/old_res_version_manager.h"
 #include "assets/selection/split_server_res_ver_mgr.h"
@@ -14,6 +14,7 @@
 #include "engine/device/preferences.h"
 #include "engine/frame/dispatcher.h"
 #include "engine/frame/time.h"
+#include "engine/web/web_request.h"
 #include "launch/fetch/documents.h"
 #include "launch/fetch/file_list.h"
 #include "launch/fetch/multi_fetch.h"
@@ -25,8 +26,8 @@
 namespace global {
 
 using Druv::Base::Analytics;
-using Druv::Base::AssetBundleManager;
 using Druv::Base::BaseLoader;
+using Druv::Base::BundleAddresses;
 using Druv::Base::IsUpdateFile;
 using Druv::Base::SplitServerResVerMgr;
 using Launch::NumberOf;
@@ -83,7 +84,7 @@ Routine U::Load() {
   LoadStreamingByWWW(packageFile, packagePath, isGarblePackageJson, packageText);
 
   const std::string updatePath =
-      BaseLoader::GetStreamingAssetsPath() + AssetBundleManager::UPDATE_CONFIG;
+      BaseLoader::GetStreamingAssetsPath() + BundleAddresses::UPDATE_CONFIG;
   const Request updateFile = scenix::WebRequest::Send({.url = updatePath});
   SetStatus(Status::LoadingLocalVersionInfo);
   co_await updateFile;
@@ -245,7 +246,7 @@ void U::ParseUpdateJson(const std::string& json, const Map& jsonDic) {
     Log(Format("{0}:{1}", key, *url));
   }
   UpdateConfig = jsonDic;
-  AssetBundleManager::serverUpdateJson = json;
+  BundleAddresses::serverUpdateJson = json;
   const Value file(jsonDic);
   const std::string filesUrl = ToText(file["files_url"]);
   local_config->Set("remote_filesVer", GetFileVer(filesUrl));

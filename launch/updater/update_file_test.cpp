@@ -1,4 +1,4 @@
-#include "assets/bundles/asset_bundle_manager.h"
+#include "assets/bundles/bundle_addresses.h"
 #include "assets/selection/split_server_res_ver_mgr.h"
 #include "core/config/config.h"
 #include "core/config/game_config.h"
@@ -15,7 +15,7 @@
 namespace Launch {
 namespace {
 
-using Druv::Base::AssetBundleManager;
+using Druv::Base::BundleAddresses;
 using Druv::Base::SplitServerResVerMgr;
 using scenix::Preferences;
 using scenix::Value;
@@ -165,7 +165,7 @@ TEST_F(UpdateFile, ASavedFileIsAskedAtItsOwnAddressOnlyWhenItIsNewerAndStandsInW
     scenix::WriteFileAtomic(Bundles() / "update.json", scenix::WriteJson(saved));
     ASSERT_TRUE(Update(kQuick));
     EXPECT_EQ(CountRequests("/Android/saved.json") > 0, version == 2);
-    EXPECT_THAT(AssetBundleManager::serverUpdateJson.value_or(""), HasSubstr("saved.json"));
+    EXPECT_THAT(BundleAddresses::serverUpdateJson.value_or(""), HasSubstr("saved.json"));
   }
 }
 
@@ -256,14 +256,13 @@ TEST_F(UpdateFile, ABuildUnderReviewGetsItsServersAndLeavesOutABrokenOne) {
   Begin();
   ASSERT_TRUE(RunUntil([&] { return !errors.empty(); }));
   EXPECT_THAT(errors, ElementsAre(U::ErrCode::EUpdateServerInfo));
-  EXPECT_EQ(CountRequests("/servers.json"),
-            static_cast<size_t>(6 * AssetBundleManager::URL_LENGTH));
+  EXPECT_EQ(CountRequests("/servers.json"), static_cast<size_t>(6 * BundleAddresses::URL_LENGTH));
 
   scenix::WriteFileAtomic(game.ServerFiles() / "servers.json", R"({"server_list": [{"server_id": 1},
       {"server_id": "2", "server_name": "Two", "is_new": true, "region_id": 3,
        "tcp_ip_port": ["192.0.2.1:8001"], "udp_ip_port": []}]})");
   ASSERT_TRUE(Update());
-  EXPECT_TRUE(U::s_IsReviewing && AssetBundleManager::s_IsReviewing);
+  EXPECT_TRUE(U::s_IsReviewing && BundleAddresses::s_IsReviewing);
   EXPECT_FALSE(SplitServerResVerMgr::IsOpenSplitServerRes);
   EXPECT_EQ(CountRequests(".apk"), 0u);
   const auto servers = Druv::Script::ServerInfo::Instance()->GetTcpServerInfo();

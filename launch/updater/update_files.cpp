@@ -1,7 +1,7 @@
 // Update files as they ship, as they are saved, and as a server sends them.
 #include <filesystem>
 
-#include "assets/bundles/asset_bundle_manager.h"
+#include "assets/bundles/bundle_addresses.h"
 #include "assets/selection/split_server_res_ver_mgr.h"
 #include "assets/versions/update_info.h"
 #include "core/config/ab_path_key.h"
@@ -13,12 +13,13 @@
 #include "engine/base/file.h"
 #include "engine/base/text.h"
 #include "engine/device/preferences.h"
+#include "engine/web/web_request.h"
 #include "launch/fetch/documents.h"
 #include "launch/updater/assets_updator.h"
 
 namespace global {
 
-using Druv::Base::AssetBundleManager;
+using Druv::Base::BundleAddresses;
 using Druv::Base::DecryptUpdateFile;
 using scenix::Bytes;
 using scenix::Format;
@@ -88,7 +89,7 @@ void U::SaveLocalUpdateInfo(const std::string& json, const Map& updateDic) try {
     return Log("Is split server update json, skip save update.json");
   }
   Log(Format("save update.json in PersistentPath{0}", isSkipDownloadUpdateJson));
-  const std::string& name = AssetBundleManager::UPDATE_CONFIG;
+  const std::string& name = BundleAddresses::UPDATE_CONFIG;
   if (isGarbleUpdateJson)
     scenix::WriteFileAtomic(PersistentFolder() + name, Druv::Base::EncryptUpdateFile(json, name));
   else
@@ -98,7 +99,7 @@ void U::SaveLocalUpdateInfo(const std::string& json, const Map& updateDic) try {
 }
 
 U::Map U::ReadLocalUpdateInfo(const std::string& basePersistentPath) {
-  const std::string& name = AssetBundleManager::UPDATE_CONFIG;
+  const std::string& name = BundleAddresses::UPDATE_CONFIG;
   const std::string path = basePersistentPath + name;
   try {
     if (!std::filesystem::exists(path)) return nullptr;

@@ -1,10 +1,11 @@
 // The run once there is an update file, and the game servers of a build that is under review.
-#include "assets/bundles/asset_bundle_manager.h"
+#include "assets/bundles/bundle_addresses.h"
 #include "assets/selection/split_server_res_ver_mgr.h"
 #include "core/config/config_value.h"
 #include "engine/base/guard.h"
 #include "engine/frame/time.h"
 #include "engine/scene/scene_object.h"
+#include "engine/web/web_request.h"
 #include "launch/fetch/documents.h"
 #include "launch/updater/assets_updator.h"
 #include "net/connection/server_info.h"
@@ -75,7 +76,7 @@ Routine U::UpdateRes() {
   const Map updateFile = UpdateConfig;
   const Value file(updateFile);
   const std::string filesUrl = ToText(file["files_url"]);
-  s_IsReviewing = Druv::Base::AssetBundleManager::s_IsReviewing = DecideReview();
+  s_IsReviewing = Druv::Base::BundleAddresses::s_IsReviewing = DecideReview();
   isSetReview = true;
   RaiseGuarded(onSetReviewFinish);
   RaiseGuarded(onSetReviewFinishHost);
