@@ -37,7 +37,7 @@ TEST_F(ScriptHoldings, FieldsAreWrittenInPlace) {
     assert(grid.AutoSid[1] == 5 and #grid.autoEventSid == 10)
 
     local behaviour = host:AddComponent(CS.GameLuaBehaviour_3)
-    behaviour.longObjDic = {x = {name = "x"}}
+    behaviour.longObjDic = {x = CS.Injectionlong_3()}
     behaviour.longObjDic.x.value = 2
     assert(behaviour.longObjDic.x.value == 2)
 

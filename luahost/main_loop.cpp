@@ -140,6 +140,8 @@ void MainLoop::OnApplicationFocus(bool isForcus) {
 namespace {
 const auto kMainLoop = scenix::Register<MainLoop, scenix::Component>()
                            .Field<&MainLoop::Instance>()
+                           .Field<&MainLoop::OnApplicationPauseHandler>()
+                           .Field<&MainLoop::OnApplicationFocusHandler>()
                            .Method<&MainLoop::RegisterApplicationPauseHandler>()
                            .Method<&MainLoop::UnRegisterApplicationPauseHandler>()
                            .Method<&MainLoop::RegisterApplicationFocusHandler>()

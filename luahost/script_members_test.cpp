@@ -53,6 +53,12 @@ TEST_F(HostMembers, ScriptsPauseTheGameAndOpenProtectedBundles) {
     loop:RegisterApplicationPauseHandler(function(status) isPaused = status end)
     loop:OnApplicationPause(true)
     assert(isPaused)
+    local hasFocus
+    Script.MainLoop.OnApplicationPauseHandler = function(status) isPaused = not status end
+    Script.MainLoop.OnApplicationFocusHandler:Add(function(status) hasFocus = status end)
+    loop:OnApplicationPause(true)
+    loop:OnApplicationFocus(true)
+    assert(isPaused == false and hasFocus)
   )");
 }
 

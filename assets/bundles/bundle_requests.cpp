@@ -320,16 +320,18 @@ scenix::Ref<scenix::AssetBundle> AssetBundleManager::GetAssetBundle(
   return request->GetBundle();
 }
 
+// The version is that of what is handed over, whatever the lists have by the same name.
 void AssetBundleManager::AddLoadedAssetBundle(const std::string& name, const std::string& hashText,
                                               scenix::Ref<scenix::AssetBundle> bundle) {
-  if (m_LoadedAssetBundles.contains(name)) return;
-  const std::string hash =
-      GetHashRemote() ? RemoteHash(name) : BgDownloadFileMgr::GetHashFolder(hashText);
-  auto record =
-      std::make_shared<LoadedAssetBundle>(LoadedAssetBundle::CachedAssetBundle{name, hash}, false);
+  Record& record = m_LoadedAssetBundles[name];
+  if (record && (record->m_ReferencedCount > 0 || !record->IsIdle())) return;
+  const LoadedAssetBundle::CachedAssetBundle identity{name, hashText};
+  if (!record) record = std::make_shared<LoadedAssetBundle>(identity, false);
+  record->ClearLoadState();  // one that was unloaded serves again
+  record->m_cachedAssetBundle = identity;
+  record->m_ReferencedCount = 1;
   record->m_AssetBundle = bundle;
   record->isWXAssetBundle = ENABLE_WX_ASSETBUNDLE;
-  m_LoadedAssetBundles[name] = std::move(record);
 }
 
 void AssetBundleManager::SimulateLoadBundle(const std::string& name) {

@@ -10,6 +10,7 @@
 #include "core/logging/trace_log.h"
 #include "core/util/meminfo.h"
 #include "engine/base/log.h"
+#include "engine/base/walk.h"
 #include "engine/device/device.h"
 #include "engine/frame/time.h"
 
@@ -44,7 +45,7 @@ void AssetBundleManager::UnloadAssetBundleInternal(const std::string& name, bool
     TraceLog::PrintError("Error-m_ReferencedCount:" + name);
     record->m_ReferencedCount = 0;
   }
-  for (const auto& operation : m_InProgressOperations) {
+  for (const auto& operation : scenix::Walk(m_InProgressOperations)) {
     auto* level = dynamic_cast<AssetBundleLoadLevelOperation*>(operation.get());
     if (level != nullptr && level->GetBundleName() == name) level->GiveBack();
   }

@@ -48,6 +48,7 @@ TestGame::TestGame(const std::vector<File>& sources, std::string_view settings,
 TestGame::~TestGame() {
   Stop();
   scenix::Preferences::Open({});  // or the end of the process saves them once more
+  scenix::Resources::Close();     // their file ends with this game
   // The next game has its own.
   AssetBundleManager::cacheRetryTimesDic.Clear();
   AssetBundleManager::DNS_IND = 0;

@@ -10,6 +10,7 @@
 #include <utility>
 
 #include "core/logging/log_prune.h"
+#include "engine/base/guard.h"
 
 namespace Druv::Base {
 

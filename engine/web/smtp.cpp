@@ -1,6 +1,7 @@
 #include "engine/web/smtp.h"
 
 #include <algorithm>
+#include <ctime>
 #include <memory>
 
 #include <curl/curl.h>
@@ -45,10 +46,19 @@ std::string ToHeaderWords(std::string_view text, std::string_view forbidden, con
   return Join(words, between);
 }
 
+std::string DateNow() {
+  const std::time_t seconds = std::time(nullptr);
+  std::tm time{};
+  gmtime_r(&seconds, &time);
+  char text[64];
+  return {text, std::strftime(text, sizeof text, "%a, %d %b %Y %H:%M:%S +0000", &time)};
+}
+
 Lines MakeHeaders(const Mail& mail) {
   std::vector<std::string> recipients;
   for (const MailAddress& address : mail.to) recipients.push_back(address.ToHeader());
-  return MakeLines({"From: " + mail.from.ToHeader(), "To: " + Join(recipients, ",\r\n "),
+  return MakeLines({"Date: " + DateNow(), "From: " + mail.from.ToHeader(),
+                    "To: " + Join(recipients, ",\r\n "),
                     "Subject: " + ToHeaderWords(mail.subject, "", "\r\n ")});
 }
 

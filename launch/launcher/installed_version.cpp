@@ -1,5 +1,6 @@
 // What an earlier start has left on the phone, and whether it may still be loaded.
 #include "core/crypto/algorithm_utils.h"
+#include "engine/base/walk.h"
 #include "engine/device/device.h"
 #include "engine/device/preferences.h"
 #include "launch/launcher/asset_mgr.h"
@@ -72,7 +73,7 @@ Task<> LaunchUpdateBase::DropUnfitVersion() {
   const bool isProven = IsProven(persistentLaunchVersion);
   if (isProven && !IsBroken(installed)) co_return;
   if (!isProven && installed) {
-    for (const auto& [name, data] : installed->fileDatas) {
+    for (const auto& [name, data] : scenix::Walk(installed->fileDatas)) {
       LaunchMgr::Ins->AssetMgr->DeleteFile(AssetMgrBase::RelativePath(name, data.version));
     }
   }

@@ -14,6 +14,7 @@
 #include "minigames/host/catalogue.h"
 #include "minigames/host/load_mgr.h"
 #include "minigames/host/preloader.h"
+#include "minigames/lua/texts/language_mgr.h"
 
 namespace MiniGame::Preload {
 
@@ -28,6 +29,14 @@ const Class* FindAmong(const std::vector<const Class*>& classes, std::string_vie
     return type->GetShortName() == name || type->GetFullName() == name;
   });
   return found == classes.end() ? nullptr : *found;
+}
+
+// The first one; others are refused.
+Ref<MiniGameManager> FindHostOf(const SceneObject& object) {
+  for (const Ref<Component>& host : object.GetComponents(ClassOf<MiniGameManager>())) {
+    if (!host->IsMarkedDestroyed()) return static_cast<MiniGameManager*>(host.Get());
+  }
+  return nullptr;
 }
 
 template <class T>
@@ -46,12 +55,16 @@ const std::string& MiniGameManager::GetEntryName() {
 }
 
 void MiniGameManager::Awake() {
+  if (FindHostOf(*GetSceneObject()) != Ref<MiniGameManager>(this)) {
+    Log::Error("{0} has a mini-game's host already", GetName());
+    return DestroyImmediate(this);
+  }
   GetEntryName();
   levelId = 1;
   Instance = this;
   Preloader::loadManifestFinishCb = Bind<&MiniGameManager::InitGame>(Ref<MiniGameManager>(this));
   // One on the same object may be about to wake.
-  if (!Preloader::Instance && !GetSceneObject()->GetComponent<Preloader>()) {
+  if (!Preloader::FindLasting() && !GetSceneObject()->GetComponent<Preloader>()) {
     GetSceneObject()->AddComponent<Preloader>();
   }
 }
@@ -138,7 +151,10 @@ void MiniGameManager::OnDisable() {
 
 void MiniGameManager::OnDestroy() {
   // First, as the callback may open the next mini-game.
-  if (Instance == Ref<MiniGameManager>(this)) Instance = nullptr;
+  if (Instance == Ref<MiniGameManager>(this)) {
+    Instance = nullptr;
+    zerk::Lang::LanguageMgr::Instance()->ExpectNewGame();
+  }
   if (Preloader::loadManifestFinishCb ==
       Bind<&MiniGameManager::InitGame>(Ref<MiniGameManager>(this))) {
     Preloader::loadManifestFinishCb = nullptr;

@@ -24,7 +24,7 @@ constexpr char kInit[] = R"(
   local engine, Preload = CS.scenix, CS.MiniGame.Preload
   local Pelvar, Base = CS.CasualGame.lib_Pelvar, CS.zerk.MiniGameBase
   local TulmGame = Pelvar.TulmG.TulmGame
-  finished, score = 0, 0
+  finished, score, openings = 0, 0, 0
 
   -- The scene's scripts: a basket that catches what it throws.
   local Basket = {_DefineList = {{name = "worth", type = Pelvar.LuaData.Int32Type}}}
@@ -44,6 +44,7 @@ constexpr char kInit[] = R"(
   local Game = {}
   Game.__index = Game
   function Game:Open(level, load, send)
+    openings = openings + 1
     self.send, self.state = send, CS.zerk.GAME_STATE.LOADING
     if self.ownEnvironment then
       local vm = Base.LuaVmManager.Instance
@@ -71,13 +72,14 @@ constexpr char kInit[] = R"(
   end
 
   function OpenMiniGame(url, ownEnvironment)
-    CS.SorvelPreloadEnter.Instance = setmetatable({ownEnvironment = ownEnvironment}, Game)
+    local game = setmetatable({ownEnvironment = ownEnvironment}, Game)
+    CS.SorvelPreloadEnter.Instance = game
     Preload.MiniGameAssetBundleManager.miniGameVersionHash = "1"
     local object = engine.SceneObject.Create("MiniGame")
     object:SetActive(false)
     object:AddComponent(Preload.MiniGameManager).loadGameFinish = function()
       finished = finished + 1
-      CS.SorvelPreloadEnter.Instance = nil
+      if CS.SorvelPreloadEnter.Instance == game then CS.SorvelPreloadEnter.Instance = nil end
     end
     object:AddComponent(Preload.MiniGameAssetBundleManager).CDN_URL = url
     object:SetActive(true)
@@ -168,6 +170,20 @@ TEST_F(MiniGameRoadTest, TheStartUpScreenIsOffWhileItPlaysAndBackThoughItsClosin
   ASSERT_TRUE(RunToEnd());
   EXPECT_TRUE(camera->IsEnabled());
   EXPECT_THAT(TakeErrors(), Contains(HasSubstr("can't close")));
+}
+
+TEST_F(MiniGameRoadTest, OneThatBeginsInTheFrameOfTheLastOnesManifestIsOpenedOnce) {
+  Open();
+  LuaEnvironment::LuaEnv()->Run(R"(
+    last = CS.MiniGame.Preload.MiniGameAssetBundleManager.Instance
+    CS.scenix.Object.Destroy(last.sceneObject))");
+  Open();
+  LuaEnvironment::LuaEnv()->Run("last:LoadMainfestFinish '{\"assetbundles\": []}'");
+  ASSERT_TRUE(RunToEnd());  // of the one that was left
+  ASSERT_TRUE(RunToEnd());
+  EXPECT_EQ(Global<int>("openings"), 1);
+  EXPECT_EQ(Global<int>("score"), 7);
+  EXPECT_THAT(TakeErrors(), IsEmpty());
 }
 
 TEST_F(MiniGameRoadTest, WithoutAGameTheHostGoesAndItsObjectStays) {

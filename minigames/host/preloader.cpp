@@ -3,11 +3,11 @@
 
 #include <algorithm>
 #include <exception>
-#include <unordered_map>
 #include <utility>
 
 #include "assets/bundles/asset_bundle_manager.h"
 #include "engine/asset/asset_bundle.h"
+#include "engine/base/guard.h"
 #include "engine/base/log.h"
 #include "engine/device/device.h"
 #include "engine/object/register.h"
@@ -23,12 +23,6 @@ using Druv::Base::AssetBundleManager;
 namespace {
 
 constexpr std::string_view kPlatformFolder = "Android";
-
-struct HandedOverBundle {
-  std::string hash;
-  Ref<AssetBundle> bundle;  // absent once the main manager has unloaded it
-};
-std::unordered_map<std::string, HandedOverBundle> handedOver;  // by name
 
 std::string JoinUrl(const std::string& first, std::string_view second) {
   return Format(first.ends_with('/') ? "{0}{1}" : "{0}/{1}", first, second);
@@ -99,7 +93,10 @@ void MiniGameAssetBundleManager::LoadMainfestFinish(const std::string& manifestJ
   } catch (const Error& error) {
     return FailManifest(error.what(), GetManifestUrl());
   }
-  if (loadManifestFinishCb) loadManifestFinishCb();
+  // The callback may be that of the next game's host by now, which has a preloader of its own.
+  if (loadManifestFinishCb && FindLasting() == Ref<MiniGameAssetBundleManager>(this)) {
+    loadManifestFinishCb();
+  }
 }
 
 bool MiniGameAssetBundleManager::IsABExist(const std::string& assetBundleName) const {
@@ -118,40 +115,33 @@ std::string MiniGameAssetBundleManager::GetAssetBundleRootPathInternal() {
   return Format(AssetBundleRootPathFormatString, Device::StreamingAssetsPath(), kPlatformFolder);
 }
 
+Ref<MiniGameAssetBundleManager> MiniGameAssetBundleManager::FindLasting() {
+  if (!Instance || Instance->IsMarkedDestroyed()) return nullptr;
+  for (Ref<SceneObject> object = Instance->GetSceneObject(); object; object = object->GetParent()) {
+    if (object->IsMarkedDestroyed()) return nullptr;
+  }
+  return Instance;
+}
+
 void MiniGameAssetBundleManager::OnDestroy() {
-  for (Records* records : {&m_readyABList, &m_loadingABList, &m_loadedABList, &m_unloadABList}) {
+  if (Instance == Ref<MiniGameAssetBundleManager>(this)) Instance = nullptr;
+  for (Records* records : {&m_readyABList, &m_loadingABList}) {
     for (const auto& [name, record] : std::exchange(*records, {})) {
-      if (record->ab) HandOver(*record);
       record->Dispose();
       record->callFunList.clear();
     }
   }
-  if (Instance == Ref<MiniGameAssetBundleManager>(this)) Instance = nullptr;
+  m_unloadABList.Clear();
+  // Dependencies arrive, and so are left, before what needs them.
+  for (const auto& [name, record] : std::exchange(m_loadedABList, {})) {
+    Guard([&] { record->borrowed ? GiveBack(*record) : Leave(*record); }, this);
+  }
 }
 
 std::string MiniGameAssetBundleManager::GetHash(const std::string& name) const {
   const std::string* hash =
       assetBundleManifest ? assetBundleManifest->versionhashs.Find(name) : nullptr;
   return hash == nullptr ? "" : *hash;
-}
-
-void MiniGameAssetBundleManager::HandOver(const AssetBundleRecord& record) const {
-  const std::string& name = record.assetBundleName;
-  const std::string hash = GetHash(name);
-  AssetBundleManager::AddLoadedAssetBundle(name, hash, record.ab);
-  const auto kept = AssetBundleManager::GetLoadState(name);
-  if (kept != nullptr && kept->m_AssetBundle == record.ab)
-    handedOver[name] = {hash, record.ab};
-  else
-    record.ab->Unload(false);  // the manager has another of that name; nobody could close this one
-}
-
-Ref<AssetBundle> MiniGameAssetBundleManager::FindHandedOver(const AssetBundleRecord& record) const {
-  const auto left = handedOver.find(record.assetBundleName);
-  const bool fits = left != handedOver.end() &&
-                    left->second.hash == GetHash(record.assetBundleName) &&
-                    std::ranges::all_of(record.depends, &AssetBundleRecord::isBorrowed);
-  return fits ? left->second.bundle : nullptr;
 }
 
 namespace {

@@ -17,6 +17,10 @@ class AssetBundle;
 class BundleDownload;
 }  // namespace scenix
 
+namespace Druv::Base {
+class LoadedAssetBundle;
+}
+
 namespace MiniGame::Preload {
 
 // With the bundle, which is absent when it couldn't be had.
@@ -33,7 +37,8 @@ struct AssetBundleRecord {
   int32_t reDownloadCount = 0;
   int32_t dependLoadingCount = 0;
   std::vector<scenix::SharedRef<AssetBundleRecord>> depends;
-  bool isBorrowed = false;  // an earlier play has left it loaded; it isn't this one's to end
+  // The main manager's, when `ab` is out of an earlier play. This one counts as a user of it.
+  scenix::SharedRef<Druv::Base::LoadedAssetBundle> borrowed;
 
   void Dispose();  // lets go of the download
 };
@@ -41,8 +46,8 @@ struct AssetBundleRecord {
 // Brings the bundles of one mini-game from the content server into memory. It fetches the manifest
 // when it is made and then loads bundles by name, each with its dependencies. When the manifest
 // can't be had, or a bundle's download fails for the fourth time, it ends its own object. At its
-// end the main bundle manager gets the bundles that are still loaded; their assets stay, and the
-// next play uses the same ones while their versions are. Main thread.
+// end the main bundle manager gets the bundles that are still loaded; their assets stay, and later
+// plays borrow there what is of their version and whole. Main thread.
 //
 // Bundles hold scripts, so they come by https or from this machine, and a version hash that has the
 // form of an MD5 digest must be the file's.
@@ -54,8 +59,8 @@ class MiniGameAssetBundleManager : public scenix::Component {
   static constexpr int32_t MAX_LOADING_COUNT = 10;
   static constexpr std::string_view AssetBundleRootPathFormatString = "{0}/{1}/Data";
 
-  static inline scenix::Ref<MiniGameAssetBundleManager> Instance;
-  static inline scenix::Delegate<void()> loadManifestFinishCb;
+  static inline scenix::Ref<MiniGameAssetBundleManager> Instance;  // the one made last
+  static inline scenix::Delegate<void()> loadManifestFinishCb;     // of the Instance's manifest
   static inline std::string miniGameVersionHash;
 
   std::string CDN_URL;  // to be set before its object is active
@@ -70,6 +75,9 @@ class MiniGameAssetBundleManager : public scenix::Component {
   // One that is still on its way ends when it has arrived, and its dependencies no sooner.
   void Unload(const std::string& assetBundleName);
   void UnloadAssetBundleAsync(const std::string& assetBundleName);
+
+  // The Instance, but for one that ends with this frame.
+  static scenix::Ref<MiniGameAssetBundleManager> FindLasting();
 
   // Whether the manifest lists dependencies for it.
   bool IsABExist(const std::string& assetBundleName) const;
@@ -93,9 +101,10 @@ class MiniGameAssetBundleManager : public scenix::Component {
   void FailManifest(const std::string& error, const std::string& url);
   std::string GetManifestUrl() const;
   std::string GetHash(const std::string& name) const;  // empty when the manifest has none
-  void HandOver(const AssetBundleRecord& record) const;
-  // Absent unless an earlier play has left this version of it, and of all that it depends on.
-  scenix::Ref<scenix::AssetBundle> FindHandedOver(const AssetBundleRecord& record) const;
+  bool IsKeptWhole(const AssetBundleRecord& record) const;
+  void Leave(const AssetBundleRecord& record) const;
+  void Borrow(const Record& record) const;
+  static void GiveBack(AssetBundleRecord& record);
 
   Record Find(const std::string& name) const;
   Record Begin(const std::string& name, AssetBundleLoadCallBack callFun);

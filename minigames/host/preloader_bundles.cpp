@@ -5,6 +5,7 @@
 
 #include "assets/bundles/asset_bundle_manager.h"
 #include "core/crypto/algorithm_utils.h"
+#include "engine/asset/bundle_file.h"
 #include "engine/base/guard.h"
 #include "engine/base/text.h"
 #include "engine/base/walk.h"
@@ -16,6 +17,7 @@ namespace MiniGame::Preload {
 
 using namespace scenix;
 using Druv::Base::AssetBundleManager;
+using Druv::Base::LoadedAssetBundle;
 using Record = MiniGameAssetBundleManager::Record;
 
 namespace {
@@ -33,6 +35,18 @@ bool Needs(const AssetBundleRecord& dependant, const Record& record) {
   return std::ranges::any_of(dependant.depends, [&](const Record& dependency) {
     return dependency == record || Needs(*dependency, record);
   });
+}
+
+// Opening a bundle reads its index only. What is damaged behind that would be missing as long as
+// the bundle is kept.
+bool IsWhole(const Bytes& content) {
+  try {
+    const auto file = BundleFile::Open(ByteSource::FromMemory(content));
+    for (const BundleFile::Entry& entry : file->GetEntries()) file->Read(entry);
+    return true;
+  } catch (const Error&) {
+    return false;
+  }
 }
 
 }  // namespace
@@ -88,9 +102,8 @@ Record MiniGameAssetBundleManager::Begin(const std::string& name, AssetBundleLoa
     }
   }
 
-  record->ab = FindHandedOver(*record);
-  record->isBorrowed = static_cast<bool>(record->ab);
-  if (record->isBorrowed)
+  Borrow(record);
+  if (record->borrowed)
     DoLoadedCallFun(record, false);
   else if (HasFreeSlot())
     StartLoading(record);
@@ -116,10 +129,10 @@ void MiniGameAssetBundleManager::DoLoad(const Record& record) {
   bool isWXAssetBundle = false;
   record->request = AssetBundleManager::GetAssetBundleRequest(GetABPath(name), isWXAssetBundle, 0);
   const std::string hash = ToLower(GetHash(name));
-  if (hash.size() == kDigestLength) {
-    record->request->SetCheck(
-        [hash](const Bytes& file) { return Druv::Common::AlgorithmUtils::HashMD5(file) == hash; });
-  }
+  record->request->SetCheck([hash](const Bytes& file) {
+    return hash.size() == kDigestLength ? Druv::Common::AlgorithmUtils::HashMD5(file) == hash
+                                        : IsWhole(file);
+  });
 }
 
 void MiniGameAssetBundleManager::OnDependencyArrived(const Record& record) {
@@ -208,7 +221,52 @@ void MiniGameAssetBundleManager::Release(const Record& record) {
 void MiniGameAssetBundleManager::DoUnload(const Record& record) {
   m_loadedABList.Erase(record->assetBundleName);
   const Ref<AssetBundle> bundle = std::exchange(record->ab, nullptr);
-  if (bundle && !record->isBorrowed) bundle->Unload(true);
+  if (record->borrowed)
+    GiveBack(*record);
+  else if (bundle)
+    bundle->Unload(true);
+}
+
+// Takes a bundle of this version that an earlier play has left, with all that it depends on.
+void MiniGameAssetBundleManager::Borrow(const Record& record) const {
+  const std::string& name = record->assetBundleName;
+  const SharedRef<LoadedAssetBundle> left = AssetBundleManager::GetLoadState(name);
+  const std::string hash = GetHash(name);
+  if (!left || !left->m_AssetBundle || hash.empty()) return;
+  std::string& version = left->m_cachedAssetBundle.hash;
+  if (version != hash) return;
+  const auto isBorrowed = [](const Record& dependency) { return dependency->borrowed != nullptr; };
+  if (!std::ranges::all_of(record->depends, isBorrowed)) {
+    version.clear();  // its assets have lost their parts
+    return;
+  }
+  AssetBundleManager::LoadAssetBundleInternal(name, false, "");  // counts
+  record->borrowed = left;
+  record->ab = left->m_AssetBundle;
+}
+
+void MiniGameAssetBundleManager::GiveBack(AssetBundleRecord& record) {
+  const auto borrowed = std::exchange(record.borrowed, nullptr);
+  if (!borrowed || !borrowed->m_AssetBundle) return;  // a restart has ended it
+  AssetBundleManager::UnloadAssetBundleInternal(record.assetBundleName, false, true);
+}
+
+// Whether the main manager has all that the bundle's assets were made with.
+bool MiniGameAssetBundleManager::IsKeptWhole(const AssetBundleRecord& record) const {
+  return std::ranges::all_of(record.depends, [this](const Record& dependency) {
+    const auto kept = AssetBundleManager::GetLoadState(dependency->assetBundleName);
+    return kept && kept->m_AssetBundle && kept->m_AssetBundle == dependency->ab &&
+           kept->m_cachedAssetBundle.hash == GetHash(dependency->assetBundleName);
+  });
+}
+
+void MiniGameAssetBundleManager::Leave(const AssetBundleRecord& record) const {
+  const std::string& name = record.assetBundleName;
+  if (!record.ab) return;
+  if (IsKeptWhole(record)) AssetBundleManager::AddLoadedAssetBundle(name, GetHash(name), record.ab);
+  const auto kept = AssetBundleManager::GetLoadState(name);
+  // Without a place there, which another of its name may have, nobody could close it.
+  if (!kept || kept->m_AssetBundle != record.ab) record.ab->Unload(false);
 }
 
 void MiniGameAssetBundleManager::Update() {

@@ -7,6 +7,7 @@
 
 #include "assets/bundles/asset_bundle_manager.h"
 #include "assets/bundles/test_game.h"
+#include "core/config/game_config.h"
 #include "core/runtime/static_cleanup.h"
 #include "engine/asset/asset_bundle.h"
 #include "engine/asset/bundle_file.h"
@@ -48,12 +49,16 @@ TEST(MiniGameManifestTest, RefusesWhatIsNone) {
 // Its server has every bundle that is asked for, but for what a test has said.
 class PreloaderTest : public zerk::MiniScene {
  protected:
-  PreloaderTest() { Preloader::miniGameVersionHash.clear(); }
+  PreloaderTest() {
+    Preloader::miniGameVersionHash.clear();
+    Druv::Base::GameConfig::SetCfg("{}");
+  }
   ~PreloaderTest() override {
     DestroyImmediate(preloader);
     Druv::Base::AssetBundleManager::ClearMGRCollection();
     AssetBundle::UnloadAll(true);
     Druv::Base::StaticVariableCleanupManager::CleanupAll();
+    Druv::Base::GameConfig::SetCfg(SharedRef<ValueMap>());
   }
 
   // Bundles "b0", "b1" and so on.
@@ -246,6 +251,50 @@ TEST_F(PreloaderTest, AssetsOutliveEveryPlayAndTheSameVersionIsLoadedOnce) {
   EXPECT_EQ(AssetBundle::AllLoaded().size(), 2u);
 }
 
+TEST_F(PreloaderTest, WhatCameDamagedIsFetchedAnewByLaterPlays) {
+  Bytes damaged = PackBundle("b0", {{"text", "note", {1, 2, 3}}}).bytes;
+  damaged.back() ^= 1;
+  Answer("b0_7", 1, {.body = std::string(damaged.begin(), damaged.end())});
+  std::vector<Ref<AssetBundle>> bundles;
+  for (const std::string asked : {"b1", "b0", "b1", "b1"}) {  // b1 needs b0
+    Start(2, R"({"1": [0]})");
+    const auto record = Load(asked);
+    ASSERT_TRUE(RunUntilArrived(1));
+    EXPECT_THAT(std::exchange(arrived, {}), ElementsAre(asked));
+    EXPECT_TRUE(record->ab->LoadAsset("note"));
+    bundles.push_back(record->ab);
+    DestroyImmediate(preloader->GetSceneObject());
+  }
+  EXPECT_NE(bundles[2], bundles[0]);
+  EXPECT_EQ(bundles[3], bundles[2]);
+}
+
+TEST_F(PreloaderTest, LowMemoryTakesWhatPlaysHaveLeftButNothingOfARunningOne) {
+  using Manager = Druv::Base::AssetBundleManager;
+  const int32_t fewest = std::exchange(Manager::MEM_UNLOAD_COUNT, 0);
+  for (size_t round = 1; round <= 2; ++round) {
+    Ref<Object> asset;
+    for (const bool isFirst : {true, false}) {
+      Start(2, R"({"1": [0]})");
+      const auto record = Load("b1");
+      ASSERT_TRUE(RunUntil([&] { return record->ab != nullptr; }));
+      const Ref<Object> shared = record->depends[0]->ab->LoadAsset("note");
+      if (isFirst) asset = shared;
+      EXPECT_EQ(shared, asset);
+      if (!isFirst) {  // a script gives back what the first has left
+        for (const char* name : {"b0", "b1"}) Manager::UnloadAssetBundle(name, false);
+      }
+      Manager::UnloadAllUnusedBundle(100);
+      EXPECT_TRUE(asset);
+      DestroyImmediate(preloader->GetSceneObject());
+    }
+    EXPECT_EQ(CountRequests(), round * (2 + 2));  // manifests and bundles
+    Manager::UnloadAllUnusedBundle(100);
+    EXPECT_FALSE(asset);
+  }
+  Manager::MEM_UNLOAD_COUNT = fewest;
+}
+
 TEST_F(PreloaderTest, WithoutAManifestItEndsItsObject) {
   const auto failure = [&](const std::string& url) {
     Make(url);
@@ -314,6 +363,8 @@ TEST_F(PreloaderTest, TheHostTakesItsGameFromABaseOfTheEntryClass) {
   Start(0);
   MiniGameManager::MiniGameEnterCSharp = "Tests.NativeEntry";
   const auto host = preloader->GetSceneObject()->AddComponent<MiniGameManager>();
+  EXPECT_FALSE(preloader->GetSceneObject()->AddComponent<MiniGameManager>());
+  EXPECT_EQ(MiniGameManager::Instance, host);
   host->loadGameFinish = [] { calls += "finish"; };
   host->InitGame();
   host->InitGame();

@@ -158,6 +158,32 @@ TEST_F(MiniTextsTest, TheLanguageTableLeavesOutItsLastLineAndCells) {
   EXPECT_THAT(TakeProblems(), IsEmpty());
 }
 
+TEST_F(MiniTextsTest, EachMiniGamesLabelsGetItsOwnTexts) {
+  const auto label = [](std::string_view name) {
+    return R"({"name": ")" + std::string(name) + R"(", "components": [{"class": "UIText"},
+      {"class": "zerk.Lang.LangText", "fields": {"key": "hi"}}]})";
+  };
+  Lua(R"(languages = CS.zerk.Lang.LanguageMgr.Instance
+         function Read(text) languages:Parsing(text:gsub("\n", "\r\n") .. "\r\nend", "Thai") end
+         languages:Init()
+         languages:RegisterCB(function() error("no list") end)
+         languages:RegisterCB(function() CS.scenix.Object.DestroyImmediate(Find("Gone")) end))");
+  Place(label("Gone") + "," + label("First"));
+  Lua(R"(Read "id,Thai,\nhi,Wadee,\nbye,La kon,"
+         Same(Find("First", "UIText").text, "Wadee"))");
+  EXPECT_THAT(TakeProblems(), ElementsAre(testing::HasSubstr("no list")));
+
+  // The next one, whose scene is there before its table.
+  Place(R"({"name": "Gone"})");
+  Lua("languages:Init()");
+  Place(label("Second"));
+  Lua(R"(Read "id,Thai,\nhi,Hello,"
+         Same(Find("Second", "UIText").text, "Hello")
+         Same(languages:Lang("bye"), "")
+         Read "id,Thai,\nhi,Again,\nbye,Bye,"
+         Same(languages:Lang("hi"), "Hello"); Same(languages:Lang("bye"), "Bye"))");
+}
+
 class LuaApiHelperTest : public MiniScene {
  protected:
   LuaApiHelperTest() {

@@ -45,7 +45,11 @@ TEST_F(TwoEnvironments, ListenersChangeTheParameterUntilTheirEnvironmentEnds) {
            events:Send(key, hit)
            events:Send(key, hit)
            Same(hit.damage, 9)
-         end)");
+         end
+         vm:SafeDoString([[CS.zerk.MiniGameBase.EventMessager.Instance:Register(3, tostring)]])
+         Same(events:Send(3, nil), true)
+         vm:Restart()
+         for _ = 1, 2 do Same(events:Send(3, nil), false) end)");
   EXPECT_THAT(TakeProblems(), testing::IsEmpty());
 }
 

@@ -7,7 +7,7 @@
 namespace Druv::Script {
 
 void PingCheck::Active(const std::string& _ip) {
-  data_.ip = _ip;
+  IPAddress = _ip;
   StartRoutine(CheckPing());
 }
 
@@ -16,28 +16,29 @@ scenix::Routine PingCheck::CheckPing() {
     if (const auto time = ping ? ping->GetTime() : std::nullopt) {
       delayTime = static_cast<float>(*time);
     }
-    ping.emplace(data_.ip.value_or(""));
+    ping.emplace(IPAddress.value_or(""));
     if (delayTime >= 0) TakeSample(delayTime);
     co_await scenix::Seconds(1);
   }
 }
 
 void PingCheck::TakeSample(float sample) {
-  data_.maxPing = std::max(data_.maxPing, sample);
-  if (data_.minPing == 0 || sample < data_.minPing) data_.minPing = sample;
-  const auto count = static_cast<float>(++data_.count);
-  data_.avgPing = sample / count + (count - 1) * data_.avgPing / count;
+  MaxPing = std::max(MaxPing, sample);
+  if (MinPing == 0 || sample < MinPing) MinPing = sample;
+  const auto count = static_cast<float>(++countNum);
+  AvgPing = sample / count + (count - 1) * AvgPing / count;
 }
 
 PingCheck::pingData PingCheck::GetPingData() const {
-  return data_;
+  return {IPAddress, MaxPing, MinPing, AvgPing, countNum};
 }
 
 void PingCheck::Dispose() {
   StopAllRoutines();
   ping.reset();
-  delayTime = 0;
-  data_ = {};
+  IPAddress.reset();
+  MaxPing = MinPing = AvgPing = delayTime = 0;
+  countNum = 0;
 }
 
 namespace {
@@ -49,6 +50,12 @@ const auto kData = scenix::Register<Data>()
                        .Field<&Data::avgPing>()
                        .Field<&Data::count>();
 const auto kCheck = scenix::Register<PingCheck, scenix::Component>()
+                        .Field<&PingCheck::IPAddress>()
+                        .Field<&PingCheck::MaxPing>()
+                        .Field<&PingCheck::MinPing>()
+                        .Field<&PingCheck::AvgPing>()
+                        .Field<&PingCheck::countNum>()
+                        .Field<&PingCheck::delayTime>()
                         .Method<&PingCheck::Active>()
                         .Method<&PingCheck::CheckPing>()
                         .Method<&PingCheck::GetPingData>()

@@ -18,10 +18,17 @@ class PingCheck : public scenix::Component {
   struct pingData {
     MaybeText ip;
     float maxPing = 0;
-    float minPing = 0;  // 0: none yet
+    float minPing = 0;
     float avgPing = 0;
     int32_t count = 0;
   };
+
+  MaybeText IPAddress;
+  float MaxPing = 0;
+  float MinPing = 0;  // 0: none yet
+  float AvgPing = 0;
+  int32_t countNum = 0;
+  float delayTime = 0;  // the latest time
 
   void Active(const std::string& _ip);
   scenix::Routine CheckPing();
@@ -32,8 +39,6 @@ class PingCheck : public scenix::Component {
   void TakeSample(float sample);
 
   std::optional<scenix::Ping> ping;
-  float delayTime = 0;
-  pingData data_;
 };
 
 }  // namespace Druv::Script

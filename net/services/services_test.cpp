@@ -32,6 +32,9 @@ TEST_F(Pings, EachSecondCountsTheLatestTime) {
          function tell()
            local data = check:GetPingData()
            note(data.ip, data.count, data.minPing, data.maxPing, math.floor(data.avgPing + 0.5))
+           assert(check.IPAddress == data.ip and check.countNum == data.count and
+                  check.MinPing == data.minPing and check.MaxPing == data.maxPing and
+                  check.AvgPing == data.avgPing and check.delayTime <= check.MaxPing)
          end
          check:Active("192.0.2.1"))");
   const auto after = [&](int seconds) {
@@ -93,7 +96,10 @@ TEST_F(Mail, ReachesEachRecipientWithItsAttachments) {
   EXPECT_EQ(Say("250 ok"), "RCPT TO:<b@game.test>\r\n");
   EXPECT_EQ(Say("250 ok"), "DATA\r\n");
   server.Send("354 go on\r\n");
-  EXPECT_THAT(server.ReadUpTo("\r\n.\r\n"),
+  const std::string mail = server.ReadUpTo("\r\n.\r\n");
+  EXPECT_THAT(mail, testing::ContainsRegex("\nDate: [A-Z][a-z]{2}, [0-9]{2} [A-Z][a-z]{2} [0-9]{4} "
+                                           "[0-9]{2}:[0-9]{2}:[0-9]{2} \\+0000\r\n"));
+  EXPECT_THAT(mail,
               testing::AllOf(HasSubstr("To: Ann <a@game.test>"), HasSubstr(Encoded("正文")),
                              HasSubstr("filename=\"today.txt\""), HasSubstr(Encoded("a log line")),
                              testing::Not(HasSubstr("Bcc"))));

@@ -55,6 +55,7 @@ struct Archives : Phone {
     return files;
   }
   static Lines Answers() {
+    Base::BgDownloadFileMgr::StopCheckSumThread();  // it goes on as long as a game does
     Base::WorkerTasks::Wait();
     Lines heard = Heard();
     Base::WorkerTasks::Wait();

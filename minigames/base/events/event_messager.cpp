@@ -53,16 +53,18 @@ bool EventMessager::ListenerWrap::IsEmpty() const noexcept {
 
 bool EventMessager::ListenerWrap::Fire(int32_t key, const Value& param) {
   if (mEventList == nullptr) return false;
+  bool isHeard = false;
   for (auto node = mEventList->First(); node != nullptr;) {
     auto fallback = node->next;  // for a listener that takes itself out
     try {
       node->value(key, param);
+      isHeard = true;
     } catch (const scenix::ScriptEnded&) {
       Remove(OnEvent(node->value));
     }
     node = node->next != nullptr ? node->next : std::move(fallback);
   }
-  return true;
+  return isHeard;
 }
 
 void EventMessager::ListenerWrap::Init() {

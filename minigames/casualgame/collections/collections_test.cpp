@@ -8,6 +8,7 @@
 #include "minigames/casualgame/collections/pooled_collections.h"
 #include "minigames/casualgame/collections/random_helper.h"
 #include "minigames/casualgame/collections/u_dictionary.h"
+#include "minigames/test_mini_scene.h"
 
 namespace CasualGame::lib_Pelvar {
 namespace {
@@ -145,6 +146,22 @@ TEST(RandomHelperTest, ChoosesByWeight) {
   }
   EXPECT_GT(heavy, 180);
   EXPECT_THROW(RandomHelper::GetRandomList(list, 2, [](int) { return -5; }), Error);
+}
+
+using RandomListTest = zerk::MiniScene;
+
+TEST_F(RandomListTest, ScriptsChooseByAFunctionOrByEachElementsOwnWeight) {
+  Lua(R"(local Choose = Pelvar.RandomHelper.GetRandomList
+         local list = {{Weight = 0}, {Weight = 2^30}, {Weight = 0}}
+         local function Weigh(element) return element.Weight end
+         for _, chosen in ipairs{Choose(list, 2), Choose(list, 2, Weigh)} do
+           Same(#chosen, 2); Same(chosen[1], list[2])
+           assert(chosen[2] == list[1] or chosen[2] == list[3])
+         end
+         Same(Choose(list, 3), list); Same(Choose(list, 3, Weigh), list)
+         Same(Choose(list, 0), list); Same(Choose(list, 0, Weigh), nil)
+         Same(Choose(nil, 1), nil); Same(Choose(nil, 1, Weigh), nil)
+         Fails(function() Choose({1, 2}, 1) end, "Weight"))");
 }
 
 }  // namespace

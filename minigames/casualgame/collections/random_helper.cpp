@@ -50,16 +50,37 @@ namespace {
 using Items = std::vector<LuaReference>;
 using Weigh = Delegate<int32_t(const LuaReference&)>;
 
-SCENIX_REPLACEABLE std::optional<Items> ScriptRandomList(Items list, int32_t count,
-                                                         const Weigh& weightFunc) {
-  const auto chosen =
-      RandomHelper::GetRandomList(std::make_shared<Items>(std::move(list)), count, weightFunc);
-  return chosen == nullptr ? std::nullopt : std::optional(*chosen);
+// The list itself when RandomHelper gives that, and else a new table.
+LuaReference ChooseFrom(const LuaReference& list, int32_t count, const Weigh& weightFunc) {
+  const auto given = std::make_shared<Items>(FromValue<Items>(ToValue(list)));
+  const auto chosen = RandomHelper::GetRandomList(given, count, weightFunc);
+  if (chosen == nullptr) return {};
+  if (chosen == given) return list;
+  const LuaTable table = list.GetEnvironment()->NewTable();
+  for (size_t i = 0; i < chosen->size(); ++i) table.Set(static_cast<int64_t>(i + 1), (*chosen)[i]);
+  return table;
+}
+
+SCENIX_REPLACEABLE LuaReference ScriptRandomList(const LuaReference& list, int32_t count,
+                                                 const Weigh& weightFunc) {
+  return list ? ChooseFrom(list, count, weightFunc) : list;
+}
+
+int32_t OwnWeight(const LuaReference& element) {
+  const auto table = element.As<LuaTable>();
+  const auto weight = table ? table->Get<int32_t>("Weight") : std::nullopt;
+  if (!weight) throw Error("an element of the list has no Weight");
+  return *weight;
+}
+
+SCENIX_REPLACEABLE LuaReference ScriptRandomObjects(const LuaReference& list, int32_t count) {
+  return list && count > 0 ? ChooseFrom(list, count, &OwnWeight) : list;
 }
 
 const auto kHelper = Register<RandomHelper>()
                          .Method<&RandomHelper::GetRandomSeed>()
                          .MethodNamed<&ScriptRandomList>("GetRandomList")
+                         .MethodNamed<&ScriptRandomObjects>("GetRandomList")
                          .MethodNamed<&RandomHelper::WeightRandom<Items, Weigh>>("WeightRandom", 0);
 
 }  // namespace

@@ -41,11 +41,15 @@ struct Injected {
   using Slot = InjectedSlot<T>;
   using ArraySlot = InjectedSlot<std::vector<T>>;
   static constexpr bool kKeepsSlots = std::is_arithmetic_v<T> || std::is_same_v<T, std::string>;
+  template <class S>
+  using Slots = std::conditional_t<kKeepsSlots, SharedSlots<S>, std::vector<S>>;
+  template <class S, class V>
+  using Named = ByName<std::conditional_t<kKeepsSlots, scenix::SharedRef<S>, V>>;
 
-  std::vector<Slot> slots;
-  std::vector<ArraySlot> arraySlots;
-  ByName<std::conditional_t<kKeepsSlots, Slot, T>> byName;
-  ByName<std::conditional_t<kKeepsSlots, ArraySlot, std::vector<T>>> arraysByName;
+  Slots<Slot> slots;
+  Slots<ArraySlot> arraySlots;
+  Named<Slot, T> byName;
+  Named<ArraySlot, std::vector<T>> arraysByName;
 };
 
 template <class T>

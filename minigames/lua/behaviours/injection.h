@@ -2,7 +2,6 @@
 
 #include <memory>
 #include <string>
-#include <type_traits>
 #include <vector>
 
 #include "engine/base/ordered_map.h"
@@ -28,17 +27,24 @@ bool RegisterSlot(std::string_view className) {
 template <class T>
 using ByName = scenix::SharedRef<scenix::OrderedMap<std::string, T>>;
 
-// Adds each slot, or its value where the map is one of values. Throws Error at the first name that
-// is there already.
+// A slot that a list and a map have in common.
+template <class Slot>
+using SharedSlots = std::vector<scenix::SharedRef<Slot>>;
+
+template <class T>
+void AddNamed(const ByName<T>& map, const std::string& name, const T& item) {
+  if (map->Contains(name)) throw scenix::Error("two values are named " + name);
+  map->Set(name, item);
+}
+
+// These throw Error at the first name that is there already.
 template <class T, class Slot>
 void AddByName(const ByName<T>& map, const std::vector<Slot>& slots) {
-  for (const Slot& slot : slots) {
-    if (map->Contains(slot.name)) throw scenix::Error("two values are named " + slot.name);
-    if constexpr (std::is_same_v<T, Slot>)
-      map->Set(slot.name, slot);
-    else
-      map->Set(slot.name, slot.value);
-  }
+  for (const Slot& slot : slots) AddNamed(map, slot.name, slot.value);
+}
+template <class Slot>
+void AddByName(const ByName<scenix::SharedRef<Slot>>& map, const SharedSlots<Slot>& slots) {
+  for (const scenix::SharedRef<Slot>& slot : slots) AddNamed(map, slot->name, slot);
 }
 
 }  // namespace global

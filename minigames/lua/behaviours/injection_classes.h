@@ -37,7 +37,9 @@ bool RegisterKind(const Names& given) {
   RegisterSlot<typename Kind::ArraySlot>(names.arraySlot);
   scenix::Extend<GameLuaBehaviour>()
       .Field<&Kind::slots>(names.list)
-      .template Field<&Kind::arraySlots>(Joined(names.list, "Ary"));
+      .Stored()
+      .template Field<&Kind::arraySlots>(Joined(names.list, "Ary"))
+      .Stored();
   return RegisterMaps<Kind>(names);
 }
 

@@ -15,11 +15,11 @@ namespace {
 constexpr int32_t kIndentedJson = 1;
 
 template <class T>
-void Inject(const std::vector<KeyedSlot<T>>& slots, ByName<KeyedSlot<T>>& map,
+void Inject(const SharedSlots<KeyedSlot<T>>& slots, ByName<SharedRef<KeyedSlot<T>>>& map,
             const LuaTable& table) {
-  map = std::make_shared<OrderedMap<std::string, KeyedSlot<T>>>();
+  map = std::make_shared<OrderedMap<std::string, SharedRef<KeyedSlot<T>>>>();
   AddByName(map, slots);
-  for (const auto& [name, slot] : *map) table.Set(name, slot.value);
+  for (const auto& [name, slot] : *map) table.Set(name, slot->value);
 }
 
 }  // namespace
@@ -109,10 +109,13 @@ const auto kThird = RegisterKeyed<GameLuaBehaviour_3>()
                         .Field<&GameLuaBehaviour_3::curLuaTable>()
                         .Field<&GameLuaBehaviour_3::luaData>()
                         .Field<&GameLuaBehaviour_3::longObj>()
+                        .Stored()
                         .Field<&GameLuaBehaviour_3::longObjDic>()
                         .Field<&GameLuaBehaviour_3::stringObj>()
+                        .Stored()
                         .Field<&GameLuaBehaviour_3::stringObjDic>()
                         .Field<&GameLuaBehaviour_3::doubleObj>()
+                        .Stored()
                         .Field<&GameLuaBehaviour_3::doubleObjDic>()
                         .Field<&GameLuaBehaviour_3::isShowTableV>()
                         .Method<&GameLuaBehaviour_3::TrackEvent>();

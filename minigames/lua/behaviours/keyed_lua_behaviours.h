@@ -49,12 +49,12 @@ class GameLuaBehaviour_3 : public KeyedLuaBehaviour<GameLuaBehaviour_3> {
 
   // All named values in one table. Of one name the last counts: objects, then the lists below.
   scenix::LuaTable luaData;
-  std::vector<KeyedSlot<int64_t>> longObj;
-  std::vector<KeyedSlot<std::string>> stringObj;
-  std::vector<KeyedSlot<double>> doubleObj;
-  ByName<KeyedSlot<int64_t>> longObjDic;
-  ByName<KeyedSlot<std::string>> stringObjDic;
-  ByName<KeyedSlot<double>> doubleObjDic;
+  SharedSlots<KeyedSlot<int64_t>> longObj;
+  SharedSlots<KeyedSlot<std::string>> stringObj;
+  SharedSlots<KeyedSlot<double>> doubleObj;
+  ByName<scenix::SharedRef<KeyedSlot<int64_t>>> longObjDic;
+  ByName<scenix::SharedRef<KeyedSlot<std::string>>> stringObjDic;
+  ByName<scenix::SharedRef<KeyedSlot<double>>> doubleObjDic;
   bool isShowTableV = false;  // for editing tools
 
   static void TrackEvent(const std::string& ev, const scenix::SharedRef<scenix::ValueMap>& dic,

@@ -99,6 +99,24 @@ TEST_F(LuaBehavioursTest, InjectedValuesAreFoundByNameUpToTheFirstNameThatIsTher
          assert(CS.InjectionArray and CS.InjectionTexture2DArray))");
 }
 
+TEST_F(LuaBehavioursTest, AListAndAMapHoldTheSameSlot) {
+  Lua("package.preload.toy = function() return {New = function() return {} end} end");
+  for (const std::string type : {"GameLuaBehaviour", "GameLuaBehaviour_3"}) {
+    PlaceHero(type, R"("AwakeStartLuaSrcName": "toy", "longObj": [{"name": "n", "value": 1}],
+                       "stringObj": [{"name": "word", "value": "a"}])");
+    Lua(R"(hero.longObjDic.n.value = 2
+           Same(hero.longObj[1].value, 2)
+           hero.stringObj[1].value = "b"
+           Same(hero.stringObjDic.word.value, "b")
+           local copy = CS.scenix.SceneObject.Instantiate(hero.sceneObject):GetComponent(CS.LuaDrivenComponent)
+           Same(copy.longObjDic.n.value, 2)
+           copy.longObj[1].value = 3
+           Same(copy.longObjDic.n.value, 3)
+           Same(hero.longObj[1].value, 2)
+           CS.scenix.Object.DestroyImmediate(hero.sceneObject))");
+  }
+}
+
 TEST_F(LuaBehavioursTest, EachKindOfSlotTakesOnlyObjectsOfItsClass) {
   PlaceHero("GameLuaBehaviour", R"("TransformObj": [{"name": "me", "value": "#hero"}])");
   Lua(R"(local slot, spots = CS.InjectionTransform(), CS.InjectionTransformArray()

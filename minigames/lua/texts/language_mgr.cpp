@@ -1,8 +1,10 @@
 #include "minigames/lua/texts/language_mgr.h"
 
 #include <algorithm>
+#include <functional>
 #include <utility>
 
+#include "engine/base/guard.h"
 #include "engine/base/log.h"
 #include "engine/base/text.h"
 #include "engine/base/walk.h"
@@ -63,6 +65,9 @@ void LangText::Awake() {
 }
 
 void LanguageMgr::Parsing(const std::string& s, const std::string& t) {
+  if (std::exchange(isNewGame_, false)) {
+    for (const Language& language : kLanguages) (this->*language.texts).Clear();
+  }
   currentArea = t;
   const std::vector<std::string_view> lines = LinesOf(s);
   const std::vector<std::string> header = Split(lines.empty() ? "" : lines.front(), ',');
@@ -74,10 +79,10 @@ void LanguageMgr::Parsing(const std::string& s, const std::string& t) {
     }
   }
   IsDone = true;
-  std::erase_if(cbList, [](const Waiting& waiting) {
-    return waiting.call.HasEnded() || (waiting.label.GetInstanceId() != 0 && !waiting.label);
-  });
-  for (const Waiting& waiting : Walk(cbList)) waiting.call();
+  DropEnded();
+  for (const Listener& listener : Walk(cbList)) {
+    if (!listener.HasEnded()) Guard(listener.call, listener.label.Get());  // by one before it
+  }
 }
 
 std::string LanguageMgr::Lang(const std::string& key) const {
@@ -87,20 +92,36 @@ std::string LanguageMgr::Lang(const std::string& key) const {
 }
 
 void LanguageMgr::RegisterCB(Delegate<void()> cb) {
-  if (cb) Wait({std::move(cb)});
+  if (cb) Add({std::move(cb)});
 }
 
-void LanguageMgr::Wait(Waiting waiting) {
-  if (IsDone)
-    waiting.call();
-  else
-    cbList.push_back(std::move(waiting));
+// A label also listens after it has its text: that may be the last game's.
+void LanguageMgr::Add(Listener listener) {
+  if (cbList.size() >= dropAt_) {
+    DropEnded();
+    dropAt_ = std::max(dropAt_, cbList.size() * 2);
+  }
+  cbList.push_back(listener);
+  if (IsDone) listener.call();
+}
+
+bool LanguageMgr::Listener::HasEnded() const noexcept {
+  return call.HasEnded() || (label.GetInstanceId() != 0 && !label);
+}
+
+void LanguageMgr::DropEnded() {
+  std::erase_if(cbList, std::mem_fn(&Listener::HasEnded));
 }
 
 void LanguageMgr::Init() {
+  ExpectNewGame();
   LangText::regist_action = [](Ref<LangText> label) {
-    Instance()->Wait({[label] { Instance()->SetText(label); }, label});
+    Instance()->Add({[label] { Instance()->SetText(label); }, label});
   };
+}
+
+void LanguageMgr::ExpectNewGame() {
+  isNewGame_ = true;
 }
 
 void LanguageMgr::SetText(Ref<LangText> lt) {

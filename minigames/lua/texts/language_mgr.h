@@ -33,22 +33,33 @@ class LanguageMgr : public Druv::Base::Singleton<LanguageMgr> {
   std::string currentArea;  // "English"
   bool IsDone = false;      // a table has been read
 
-  // Adds the keys that are new, takes `t` as the language, and calls all that waited for a table.
+  // Adds the keys that are new, takes `t` as the language, and calls all that are registered. One
+  // that fails is logged, and the others go on.
   void Parsing(const std::string& s, const std::string& t);
   std::string Lang(const std::string& key) const;  // empty when there is none
-  void RegisterCB(scenix::Delegate<void()> cb);    // called at once when a table has been read
+  // `cb` is called for each table that is read, and at once when one has been.
+  void RegisterCB(scenix::Delegate<void()> cb);
 
-  void Init();  // from now on each LangText that wakes is served
+  // For the start of a mini-game: from now on each LangText that wakes is served.
+  void Init();
   void SetText(scenix::Ref<LangText> lt);
 
+  // The next table is that of another mini-game, which replaces all texts.
+  void ExpectNewGame();
+
  private:
-  struct Waiting {
+  struct Listener {
     scenix::Delegate<void()> call;
     scenix::Ref<LangText> label = {};  // the call ends with it
-  };
-  void Wait(Waiting waiting);
 
-  std::vector<Waiting> cbList;
+    bool HasEnded() const noexcept;
+  };
+  void Add(Listener listener);
+  void DropEnded();
+
+  std::vector<Listener> cbList;
+  size_t dropAt_ = 64;  // listeners, as labels come and go without end
+  bool isNewGame_ = false;
 };
 
 }  // namespace zerk::Lang

@@ -4,6 +4,7 @@
 
 #include "core/util/thai_font_utility.h"
 #include "engine/base/text.h"
+#include "engine/base/walk.h"
 #include "engine/object/register.h"
 #include "ui/richtext/bracket_tag.h"
 #include "ui/richtext/link_parts.h"
@@ -198,8 +199,8 @@ void InlineText::DealHrefInfo(const SharedMesh& toFill) {
   UIQuad underline = Druv::UI::SetUnderscore(*generator, GetSettings());
   Pool<TextGenerator>::Release(generator);
   for (UIVertex& corner : underline) corner.color = kBlue;
-  for (const auto& link : _listHrefInfos) {
-    for (const Rect& box : link->Boxes) {
+  for (const auto& link : Walk(_listHrefInfos)) {
+    for (const Rect& box : Walk(link->Boxes)) {
       Druv::UI::PlaceQuad(underline, {box.x, box.y, box.width, kUnderlineShare * GetFontSize()});
       toFill->AddQuad(underline);
     }
