@@ -103,7 +103,6 @@ Pair FetchAtLowAndHighRate() {
     return scenix::TestServer::Answer{.body = request.target,
                                       .delay = std::chrono::milliseconds(10)};
   });
-  client->catalog->address = server->Url("/");
   std::vector<std::string> names;
   for (int i = 0; i < kCount; ++i) {
     names.push_back("small" + std::to_string(i));
@@ -111,6 +110,7 @@ Pair FetchAtLowAndHighRate() {
   }
   const auto fetchAt = [=](int rate) {
     return [=, seconds = 1.0 / rate] {
+      client->catalog->address = server->Url("/");
       std::filesystem::remove_all(client->folder / "data/NewCaching");
       client->catalog->caching = std::make_shared<TestBundleList>();
       client->Fetch(names, seconds);

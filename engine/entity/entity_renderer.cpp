@@ -36,7 +36,9 @@ void EntityRenderer::Collect(const EntityStore& store, const Camera& camera,
       CollectChunk(chunk, view, draws);
     }
   });
-  if (hasNone) blocks_.clear();  // what a map took goes with it
+  if (!hasNone) return;
+  blocks_.clear();  // what a map took goes with it
+  nextBlock_ = 0;
 }
 
 void EntityRenderer::CollectChunk(const EntityChunk& chunk, const View& view,
