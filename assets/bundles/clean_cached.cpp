@@ -3,6 +3,7 @@
 #include <cstdint>
 #include <exception>
 #include <filesystem>
+#include <optional>
 #include <string>
 
 #include "assets/bundles/asset_bundle_manager.h"
@@ -11,6 +12,7 @@
 #include "assets/bundles/bundle_paths.h"
 #include "assets/bundles/track_events.h"
 #include "assets/download/bg_download_file_mgr.h"
+#include "assets/selection/saved_versions.h"
 #include "engine/base/file.h"
 #include "engine/base/log.h"
 #include "engine/base/text.h"
@@ -22,23 +24,7 @@ namespace fs = std::filesystem;
 
 void AssetBundleManager::CleanCachedLocalVirtualFiles() try {
   BgDownloadFileMgr::InitCachingFileMgr();
-  int32_t count = 0;
-  const std::string root = BundlePaths::GetHttpDownloadingPath();
-  if (fs::exists(root)) {
-    Names old;
-    for (const auto& entry : fs::directory_iterator(root)) {
-      const std::string name = entry.path().filename();
-      if (entry.is_regular_file() && name.starts_with("hashRemoteVirtualFile") &&
-          name.ends_with(".txt")) {
-        old.push_back(entry.path());
-      }
-    }
-    for (const std::string& path : old) {
-      Log::Warning("Delete old hashRemoteVirtualFile:" + path);
-      fs::remove(path);
-      ++count;
-    }
-  }
+  const int32_t count = SavedVersions::Delete([](std::optional<int32_t>) { return true; });
   Analytics::TrackEvent("clean_cached_virtual_files", {{"deleteCount", scenix::ToText(count)}});
 } catch (const std::exception& error) {
   Analytics::TrackEvent("CleanCachedLocalVirtualFiles_Error", {{"reason", error.what()}});

@@ -1,4 +1,5 @@
 #include <algorithm>
+#include <array>
 #include <atomic>
 #include <chrono>
 #include <cstdint>
@@ -390,16 +391,21 @@ TEST(WaitingForTheNetwork, IsQuiet) {
     ASSERT_TRUE(game.Start());
     BundleAddresses::s_IsEnableHttpsocket2Rewww = byEngine;
     std::atomic<int> asked = 0;
+    std::array<std::atomic<int>, kBundles> attempts{};
     std::atomic<bool> isOffline = true;
     game.misbehave = [&](const auto& request) {
       asked += request.target.ends_with("/7.txt");
+      for (int i = 0; i < kBundles; ++i) attempts[i] += request.target.ends_with(nameOf(i));
       return isOffline ? std::optional(TestServer::Answer{.status = 500}) : std::nullopt;
     };
     int answers = 0;
     for (int i = 0; i < kBundles; ++i) {
       AssetLoader::LoadAssetAsync(nameOf(i), "", [&](const Value&) { ++answers; });
     }
-    ASSERT_TRUE(TestGame::RunUntil([&] { return asked >= 2; }));
+    // First failures have lines of their own.
+    ASSERT_TRUE(TestGame::RunUntil([&] {
+      return std::ranges::all_of(attempts, [](const auto& times) { return times >= 2; });
+    }));
     const EventRecorder events;
     scenix::LogRecorder log;
     const int before = asked;
@@ -409,8 +415,7 @@ TEST(WaitingForTheNetwork, IsQuiet) {
         lines, [](const std::string& line) { return line.find(" ReWWW:") != line.npos; });
     EXPECT_THAT(rounds, testing::AllOf(testing::Ge(2), testing::Le(4))) << byEngine;
     EXPECT_EQ(events.Count("repeat_load"), rounds);
-    // Two lines a round, one of them the event's; some first failures may come late.
-    EXPECT_LT(std::ssize(lines), 2 * rounds + kBundles) << testing::PrintToString(lines);
+    EXPECT_EQ(std::ssize(lines), 2 * rounds) << testing::PrintToString(lines);  // with the event's
     isOffline = false;
     EXPECT_TRUE(TestGame::RunUntil([&] { return answers == kBundles; }));
   }

@@ -161,13 +161,16 @@ void SavedVersions::Reject(const fs::path& file, std::string_view reason) {
   if (error) Log::Error("can't delete {0}: {1}", file.string(), error.message());
 }
 
-void SavedVersions::Delete(const std::function<bool(std::optional<int32_t>)>& isUnwanted) {
+int32_t SavedVersions::Delete(const std::function<bool(std::optional<int32_t>)>& isUnwanted) {
+  int32_t count = 0;
   for (const fs::path& file : ListLists()) {
     const std::string name = file.stem();
     if (!isUnwanted(scenix::ParseInt32(name.substr(name.find_last_not_of(kDigits) + 1)))) continue;
     Log::Warning("Delete old hashRemoteVirtualFile:" + file.string());
     fs::remove(file);
+    ++count;
   }
+  return count;
 }
 
 void SavedVersions::FlushBundles() {

@@ -30,9 +30,9 @@ class SavedVersions {
   // the list, on the server. Damaged copies of them go, so that sound ones take their place.
   static bool CanStart(const hashCheck& list, bool hasServer);
   static void Reject(const std::filesystem::path& file, std::string_view reason);
-  // Of all marks; `isUnwanted` gets the number that a list's name ends in, if it has one. Throws
-  // Error when a file can't be deleted.
-  static void Delete(const std::function<bool(std::optional<int32_t>)>& isUnwanted);
+  // Of all marks; `isUnwanted` gets the number that a list's name ends in, if it has one. Gives the
+  // number of lists that went. Throws when a file can't be deleted.
+  static int32_t Delete(const std::function<bool(std::optional<int32_t>)>& isUnwanted);
 
   // Has all bundles that were written to the cache reach the disk, before a list that names them
   // does. Throws Error. Any thread.
