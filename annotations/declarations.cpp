@@ -128,9 +128,10 @@ class HeaderReader {
     if (kind == "namespace") {
       scopes_.emplace_back(Trim(rest.substr(0, rest.find('{'))));
     } else if (kind == "class" || kind == "struct" || kind == "union" || kind == "enum") {
-      std::string_view name = Trim(head.substr(0, FindOutside(head, ":{;")));
+      std::string_view name = head.substr(0, std::min(head.find(" : "), head.find_first_of("{;")));
+      name = Trim(name);
       if (name.ends_with(" final")) name.remove_suffix(6);
-      name = LastWord(Trim(name));
+      name = name.substr(name.rfind(' ') + 1);
       if (head.find('{') != head.npos) Add({.name = std::string(name)});
       if (opens && kind != "enum") scopes_.emplace_back(name);
       isInBody_ = opens && kind == "enum";
@@ -153,7 +154,7 @@ class HeaderReader {
   }
 
   void Add(Declaration declaration) {
-    declaration.comment = std::move(comment_);
+    if (!comment_.starts_with("---")) declaration.comment = std::move(comment_);  // else a heading
     std::string name;
     for (const std::string& scope : scopes_) name += scope.empty() ? "" : scope + "::";
     auto& named = all_[name + declaration.name];

@@ -24,7 +24,9 @@ class alignas(64) House final : public Place {
   }
   House(const House&) = delete;
 
-  // ---- Food ----
+  // --- Food, which
+  // is fresh.
+  void Buy(int);
 
   // At once.
   void Feed(const std::map<int, std::string>& food, int,
@@ -42,6 +44,10 @@ class alignas(64) House final : public Place {
 
  private:
   int rooms_;
+};
+
+struct House::Room {
+  int size;
 };
 
 }  // namespace Zoo
@@ -69,12 +75,14 @@ class Headers : public testing::Test {
 TEST_F(Headers, GiveNamesAndComments) {
   EXPECT_EQ(Read("Zoo::House"), "Feeds the animals.\n\nOne for each house.|");
   EXPECT_EQ(Read("Zoo::House::House"), "|int rooms,");
+  EXPECT_EQ(Read("Zoo::House::Buy"), "|int ,");
   EXPECT_EQ(Read("Zoo::House::Feed"),
             "At once.|const std::map<int, std::string>& food,int ,const Answer& answer,");
   EXPECT_EQ(Read("Zoo::House::Wait"), "until they have eaten,\nor sleep|int32_t ,bool isLong,");
   EXPECT_EQ(Read("Zoo::House::Find"), "|");
   EXPECT_EQ(Read("Zoo::House::rooms"), "of stone|int32_t");
   EXPECT_EQ(Read("Zoo::House::onFed"), "|scenix::Event<int>");
+  EXPECT_EQ(Read("Zoo::House::Room::size"), "|int");
   EXPECT_EQ(Read("Roar"), "How loud.|std::string_view animal,");
 }
 

@@ -99,7 +99,7 @@ std::string NameFor(const TypeInfo& type) {
   if (type.IsNumber()) return "number";
   switch (type.form) {
     case Form::Bool:
-      return "isSo";
+      return "flag";
     case Form::Text:
     case Form::TextView:
       return "text";
@@ -294,8 +294,9 @@ Signature Notation::Of(const FunctionType& type, bool isOfScript, std::string_vi
     if (const int count = ++taken[name]; count > 1) name += std::to_string(count);
     const std::string declaredType = isDeclared ? declared[i].type : "";
     if (way != Parameter::Way::Out) {
-      signature.parameters.push_back(
-          {name, Of(*passed, in, scope, declaredType), "", !isOfScript && TakesNil(*passed)});
+      const bool isOptional = !isOfScript && TakesNil(*passed);
+      const TypeInfo& shown = isOptional ? ItemOfOptional(*passed) : *passed;
+      signature.parameters.push_back({name, Of(shown, in, scope, declaredType), "", isOptional});
     }
     if (way != Parameter::Way::In) {
       signature.results.push_back({name, Of(*passed, out, scope, declaredType)});

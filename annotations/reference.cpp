@@ -1,6 +1,7 @@
 #include "annotations/reference.h"
 
 #include <algorithm>
+#include <exception>
 #include <iterator>
 #include <map>
 #include <set>
@@ -12,7 +13,6 @@
 #include <fmt/core.h>
 
 #include "annotations/notation.h"
-#include "engine/base/error.h"
 #include "engine/base/file.h"
 #include "engine/base/text.h"
 #include "engine/object/json.h"
@@ -43,9 +43,17 @@ bool CanBeMade(const Class& type) {
     else
       type.CreateShared();
     return true;
-  } catch (const Error&) {
+  } catch (const std::exception&) {
     return false;
   }
+}
+
+// Vectors are values of the script runtime, with fields that no registration has.
+std::string_view PartsOfVector(const Class& type) noexcept {
+  if (&type == &ClassOf<Color>()) return "rgba";
+  if (&type == &ClassOf<Vector2>()) return "xy";
+  if (&type == &ClassOf<Vector3>()) return "xyz";
+  return &type == &ClassOf<Vector4>() || &type == &ClassOf<Quaternion>() ? "xyzw" : "";
 }
 
 class ClassWriter {
@@ -151,6 +159,19 @@ class ClassWriter {
     }
     if (const MethodInfo* getter = type.FindIndexer(MethodInfo::Role::GetsItem)) {
       Line("---@field [string] {}", notation_.Of(*getter, false).results[0].type);
+    }
+    WriteConstructors(type, name);
+  }
+
+  // What calling the class gives.
+  void WriteConstructors(const Class& type, const std::string& name) {
+    if (const std::string_view parts = PartsOfVector(type); !parts.empty()) {
+      std::string parameters;
+      for (const char part : parts) {
+        Line("---@field {} number", part);
+        parameters += fmt::format("{}{}?: number", parameters.empty() ? "" : ", ", part);
+      }
+      return Line("---@overload fun({}): {}", parameters, name);
     }
     if (type.IsA(ClassOf<Component>())) return;  // a scene object makes it
     const auto& constructors = type.GetConstructors();
