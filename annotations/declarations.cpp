@@ -85,18 +85,26 @@ class HeaderReader {
     if (code.empty()) return ReadComment(line.substr(slashes + 2), slashes);
     if (code.starts_with('#')) return;
     if (code.starts_with('}') && statement_.empty()) return CloseScope();
+    if (isInEnumeration_) {
+      Add({.name = std::string(FirstWord(code))});
+      return EndStatement(line, slashes);
+    }
     if (statement_.empty()) bodyIndent_ = indent;
     statement_.append(" ").append(code);
     if (std::ranges::count(statement_, '(') > std::ranges::count(statement_, ')')) return;
     if (code.ends_with(':') && code.starts_with('p')) return Forget();  // "public:"
     if (!code.ends_with('{') && !code.ends_with(';') && !code.ends_with('}')) return;
     Enter(code.ends_with('{'));
+    EndStatement(line, slashes);
+  }
+
+ private:
+  void EndStatement(std::string_view line, size_t slashes) {
     Forget();
     besideColumn_ = slashes;
     if (slashes != line.npos) ReadComment(line.substr(slashes + 2), slashes);
   }
 
- private:
   // What begins right of a declaration is about that one, as are the lines that go on below it.
   void ReadComment(std::string_view text, size_t column) {
     if (text.starts_with(' ')) text.remove_prefix(1);
@@ -107,6 +115,7 @@ class HeaderReader {
 
   void CloseScope() {
     if (!scopes_.empty()) scopes_.pop_back();
+    isInEnumeration_ = false;
     Forget();
   }
 
@@ -133,8 +142,8 @@ class HeaderReader {
       if (name.ends_with(" final")) name.remove_suffix(6);
       name = name.substr(name.rfind(' ') + 1);
       if (head.find('{') != head.npos) Add({.name = std::string(name)});
-      if (opens && kind != "enum") scopes_.emplace_back(name);
-      isInBody_ = opens && kind == "enum";
+      if (opens) scopes_.emplace_back(name);
+      isInEnumeration_ = opens && kind == "enum";
     } else {
       isInBody_ = opens;
       if (kind == "using" && rest.find('=') != rest.npos) {
@@ -168,6 +177,7 @@ class HeaderReader {
   std::string comment_;    // that stands above it
   size_t bodyIndent_ = 0;
   bool isInBody_ = false;
+  bool isInEnumeration_ = false;
   Declaration* last_ = nullptr;
   size_t besideColumn_ = std::string::npos;
 };

@@ -38,6 +38,10 @@ class alignas(64) House final : public Place {
     return nullptr;
   }
   enum class Door : int32_t { Open, Shut };
+  enum class Noise {
+    Low = 1,
+    High  // hurts
+  };
 
   int32_t rooms = 4, doors = 2;  // of stone
   scenix::Event<int> onFed;
@@ -80,6 +84,7 @@ TEST_F(Headers, GiveNamesAndComments) {
             "At once.|const std::map<int, std::string>& food,int ,const Answer& answer,");
   EXPECT_EQ(Read("Zoo::House::Wait"), "until they have eaten,\nor sleep|int32_t ,bool isLong,");
   EXPECT_EQ(Read("Zoo::House::Find"), "|");
+  EXPECT_EQ(Read("Zoo::House::Noise::High"), "hurts|");
   EXPECT_EQ(Read("Zoo::House::rooms"), "of stone|int32_t");
   EXPECT_EQ(Read("Zoo::House::onFed"), "|scenix::Event<int>");
   EXPECT_EQ(Read("Zoo::House::Room::size"), "|int");

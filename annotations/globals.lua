@@ -36,7 +36,8 @@ function OnEndOfFrame() end
 ---@param isSecond boolean # pressed again within a short time
 function ClickBackBtn(isSecond) end
 
---- A list in a field: what is written to it arrives there. So has a plain table in its place.
+--- A list in a field: what is written to it arrives there. Assigning a table to the field replaces the
+--- content.
 ---@class client.List: table
 ---@field Count integer
 local List = {}
@@ -81,7 +82,7 @@ function Map:Contains(key) end
 function Map:TryGetValue(key) end
 function Map:Clear() end
 
---- Calls all who listen. Assigning a function, or nil, to its field leaves that as the only listener.
+--- An event. A function that is assigned to its field is the only listener then; nil leaves none.
 ---@class client.Event
 local Event = {}
 ---@param listener function

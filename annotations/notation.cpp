@@ -81,6 +81,12 @@ Declaration FindFunction(const Declarations& headers, const Class& type, std::st
   return common;
 }
 
+std::string CommentIn(std::span<const Declaration> declarations) {
+  const auto found = std::ranges::find_if(
+      declarations, [](const Declaration& each) { return !each.comment.empty(); });
+  return found == declarations.end() ? "" : found->comment;
+}
+
 std::string Capitalized(std::string_view name) {
   return ToUpper(name.substr(0, 1)) + std::string(name.substr(1));
 }
@@ -341,21 +347,21 @@ std::string Notation::OfField(const FieldInfo& field) {
 }
 
 std::string Notation::CommentOn(const Class& type) const {
-  for (const Declaration& each : headers_.Get(ScopeOf(type.GetType()))) {
-    if (!each.comment.empty()) return each.comment;
-  }
-  return "";
+  return CommentIn(headers_.Get(ScopeOf(type.GetType())));
 }
 
 std::string Notation::CommentOn(const FieldInfo& field) const {
   const std::string name = Capitalized(field.name);
   for (const std::string& each :
        {std::string(field.name), name, "Get" + name, "Is" + name, "Set" + name}) {
-    for (const Declaration& declared : FindMember(headers_, *field.owner, each)) {
-      if (!declared.comment.empty()) return declared.comment;
-    }
+    const std::string comment = CommentIn(FindMember(headers_, *field.owner, each));
+    if (!comment.empty()) return comment;
   }
   return "";
+}
+
+std::string Notation::CommentOn(const Class& type, const Constant& constant) const {
+  return CommentIn(FindMember(headers_, type, constant.name));
 }
 
 }  // namespace scenix::annotations

@@ -47,6 +47,7 @@ class Notation {
 
   std::string CommentOn(const Class& type) const;
   std::string CommentOn(const FieldInfo& field) const;
+  std::string CommentOn(const Class& type, const Constant& constant) const;
 
   // The classes that were written as a type so far.
   const std::set<const Class*>& GetMentioned() const noexcept { return mentioned_; }

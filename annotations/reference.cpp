@@ -35,6 +35,11 @@ std::string_view OuterOf(std::string_view fullName) noexcept {
   return fullName.substr(0, end == fullName.npos ? 0 : end);
 }
 
+// A comment behind something on the same line.
+std::string Beside(std::string_view mark, const std::string& comment) {
+  return comment.empty() ? "" : fmt::format(" {} {}", mark, Replace(comment, "\n", " "));
+}
+
 // Whether a script that calls the class gets an object. The registration tells only by making one.
 bool CanBeMade(const Class& type) {
   try {
@@ -86,7 +91,8 @@ class ClassWriter {
     Line("{} = {}", path, word);
     for (const Constant& constant : type.GetConstants()) {
       if (constant.value.As<SharedObject>() != nullptr) continue;
-      Line("{}.{} = {}", word, constant.name, WriteJson(constant.value));
+      Line("{}.{} = {}{}", word, constant.name, WriteJson(constant.value),
+           Beside("--", notation_.CommentOn(type, constant)));
     }
     WriteMethods(type, word);
     const auto [first, last] = inner_.equal_range(type.GetFullName());
@@ -134,7 +140,8 @@ class ClassWriter {
     Line("---@enum {}", Notation::NameOf(type));
     Line("{} = {{", path);
     for (const Constant& constant : type.GetConstants()) {
-      Line("  {} = {},", constant.name, WriteJson(constant.value));
+      Line("  {} = {},{}", constant.name, WriteJson(constant.value),
+           Beside("--", notation_.CommentOn(type, constant)));
     }
     Line("}}");
   }
@@ -189,11 +196,9 @@ class ClassWriter {
   void WriteField(const FieldInfo& field) {
     std::string comment = field.isStatic ? "static" : "";
     if (field.isReadOnly) comment += comment.empty() ? "read-only" : ", read-only";
-    if (const std::string text = notation_.CommentOn(field); !text.empty()) {
-      comment += (comment.empty() ? "" : "; ") + Replace(text, "\n", " ");
-    }
-    Line("---@field {} {}{}", field.name, notation_.OfField(field),
-         comment.empty() ? "" : " # " + comment);
+    const std::string text = notation_.CommentOn(field);
+    if (!comment.empty() && !text.empty()) comment += "; ";
+    Line("---@field {} {}{}", field.name, notation_.OfField(field), Beside("#", comment + text));
   }
 
   void WriteMethods(const Class& type, const std::string& word) {
@@ -233,7 +238,7 @@ class ClassWriter {
     std::string names;
     for (const Passed& each : signature.parameters) {
       Line("---@param {}{} {}{}", each.name, each.isOptional ? "?" : "", each.type,
-           each.comment.empty() ? "" : " # " + each.comment);
+           Beside("#", each.comment));
       names += (names.empty() ? "" : ", ") + each.name;
     }
     for (const Passed& each : signature.results) {
