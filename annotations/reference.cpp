@@ -15,6 +15,7 @@
 #include "annotations/notation.h"
 #include "engine/base/file.h"
 #include "engine/base/text.h"
+#include "engine/math/math.h"
 #include "engine/object/json.h"
 #include "engine/scene/component.h"
 

@@ -5,7 +5,7 @@
 
 #include <gtest/gtest.h>
 
-#include "annotations/notation.h"
+#include "annotations/lookup.h"
 #include "engine/base/file.h"
 #include "engine/base/test_folder.h"
 #include "engine/lua/lua_env.h"
@@ -68,26 +68,21 @@ TEST(Reference, TellsWhatScriptsHave) {
   EXPECT_EQ(env.Load(kFindUnknown).Call<std::string>(text), "");
 }
 
-TEST(Reference, NamesNearlyAllParameters) {
+TEST(Reference, FindsNearlyAllNamesOfParameters) {
   Declarations headers;
   headers.ReadTree(".");
-  const Declarations none;
-  Notation named(headers);
-  Notation unnamed(none);
   int count = 0;
-  int same = 0;
+  int named = 0;
   for (const Class* type : Class::All()) {
     for (const MethodInfo& method : type->GetMethods()) {
-      const auto names = named.Of(method, false).parameters;
-      const auto others = unnamed.Of(method, false).parameters;
-      for (size_t i = 0; i < names.size(); ++i) {
-        ++count;
-        same += names[i].name == others[i].name;
+      count += static_cast<int>(method.type->parameters.size());
+      for (const Declaration& each :
+           FindFunction(headers, *type, method.name, *method.type).parameters) {
+        named += each.name.empty() ? 0 : 1;
       }
     }
   }
-  EXPECT_GT(count, 6000);
-  EXPECT_LT(same, count / 6) << "of " << count;  // some are named after their types
+  EXPECT_GT(named, count * 0.95) << "of " << count;
 }
 
 }  // namespace
