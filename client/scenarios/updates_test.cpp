@@ -180,6 +180,7 @@ TEST_F(UpdateScenario, AReleaseWhoseScriptsDoNotStartLeavesTheOneBefore) {
   constexpr char kHalfway[] = R"(
     require "edition"
     hotfix(CS.Druv.Base.AssetBundleManager, "IsInRemote", function() return false end)
+    function LateUpdate() error "a game that was given up is called" end
     error "'slip'")";
   for (const char* bad : {"a slip", kHalfway}) {
     SCOPED_TRACE(bad);
