@@ -21,9 +21,10 @@ std::string_view FirstWord(std::string_view text) noexcept {
   return {text.begin(), std::ranges::find_if_not(text, IsOfWord)};
 }
 
-std::string_view LastWord(std::string_view text) noexcept {
+std::string_view LastWord(std::string_view text, std::string_view alsoOfWord = "") noexcept {
   size_t begin = text.size();
-  while (begin > 0 && IsOfWord(text[begin - 1])) --begin;
+  while (begin > 0 && (IsOfWord(text[begin - 1]) || alsoOfWord.find(text[begin - 1]) != text.npos))
+    --begin;
   return text.substr(begin);
 }
 
@@ -218,7 +219,9 @@ std::span<const Declaration> Declarations::Find(std::string_view scope,
 std::span<const Declaration> Declarations::FindOnly(std::string_view name) const {
   std::span<const Declaration> only;
   for (const auto& [fullName, declarations] : all_) {
-    const bool isNamed = fullName.ends_with(name) && declarations[0].name == name;
+    const std::string_view scope(fullName.data(),
+                                 fullName.size() - std::min(name.size(), fullName.size()));
+    const bool isNamed = fullName.ends_with(name) && (scope.empty() || scope.ends_with("::"));
     if (isNamed && !std::exchange(only, declarations).empty()) return {};
   }
   return only;
@@ -226,11 +229,15 @@ std::span<const Declaration> Declarations::FindOnly(std::string_view name) const
 
 std::vector<Declaration> Declarations::FindParameters(std::string_view scope,
                                                       std::string_view type) const {
-  const size_t parenthesis = type.find('(');
-  if (parenthesis != type.npos) return ReadParameters(Inside(type, parenthesis));
-  while (!type.empty() && !IsOfWord(type.back())) type.remove_suffix(1);
-  for (const Declaration& alias : Find(scope, LastWord(type))) {
-    if (alias.type.find('(') != alias.type.npos) return FindParameters(scope, alias.type);
+  for (int aliases = 0; aliases < 4; ++aliases) {  // of aliases
+    const size_t parenthesis = type.find('(');
+    if (parenthesis != type.npos) return ReadParameters(Inside(type, parenthesis));
+    while (!type.empty() && !IsOfWord(type.back())) type.remove_suffix(1);
+    const std::string_view name = LastWord(type, ":");
+    auto found = Find(scope, name);
+    if (found.empty()) found = FindOnly(name);  // it came by inheritance or "using"
+    if (found.empty()) break;
+    type = found[0].type;
   }
   return {};
 }

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cctype>
 #include <map>
+#include <regex>
 #include <utility>
 
 #include <fmt/core.h>
@@ -20,10 +21,18 @@ namespace {
 using Form = TypeInfo::Form;
 using Side = Notation::Side;
 
+// A header's comment for those who see no C++: "(loading.cpp)" is left out, and Time::Now written
+// Time.Now.
+std::string ForScripts(const std::string& comment) {
+  static const std::regex kSource(R"(\s*\(\w+\.(h|cpp)\))");
+  static const std::regex kColons(R"((\w)::(?=\w))");
+  return std::regex_replace(std::regex_replace(comment, kSource, ""), kColons, "$1.");
+}
+
 std::string CommentIn(std::span<const Declaration> declarations) {
   const auto found = std::ranges::find_if(
       declarations, [](const Declaration& each) { return !each.comment.empty(); });
-  return found == declarations.end() ? "" : found->comment;
+  return found == declarations.end() ? "" : ForScripts(found->comment);
 }
 
 std::string Capitalized(std::string_view name) {
@@ -254,7 +263,7 @@ Signature Notation::Of(const MethodInfo& method, bool isMain) {
   const FunctionType& type = *method.type;
   const Declaration declared = FindFunction(headers_, *method.owner, method.name, type);
   Signature signature = Of(type, false, ScopeOf(method.owner->GetType()), declared.parameters);
-  signature.comment = declared.comment;
+  signature.comment = ForScripts(declared.comment);
   const size_t required = type.inputs - method.defaults.size();
   size_t input = 0;
   for (const auto& [given, way] : type.parameters) {

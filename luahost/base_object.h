@@ -25,8 +25,6 @@ enum class UPDATE_FLAG {
 class alignas(64) BaseObject : public std::enable_shared_from_this<BaseObject> {
  public:
   using FrameFunction = scenix::Delegate<void(float deltaTime)>;
-  // Gets the time since it was last called, and answers after how long it wants to be called again;
-  // below 0: never.
   using TimerCallback = scenix::Delegate<float(float deltaTime)>;
 
   // How scripts get one: close to the others.
@@ -36,8 +34,10 @@ class alignas(64) BaseObject : public std::enable_shared_from_this<BaseObject> {
   void SetFixedUpdateTimer(const FrameFunction& func);
   void SetLateUpdateTimer(const scenix::Delegate<void()>& func);
 
-  // The timer's id; 0 when there is nothing to call. Times are on the object's own clock, which
-  // runs while it is called each frame.
+  // Calls `func` after `cycle` seconds, with the seconds since its last call. It answers after how
+  // many it wants to be called again: 0, or nothing, is the next frame, -1 never. Gives the timer's
+  // id; 0 when there is nothing to call. Times are on the object's own clock, which runs while it
+  // is called each frame.
   int32_t AddTimer(float cycle, const TimerCallback& func);
   void RemoveTimer(int32_t nTimerID);
 

@@ -26,8 +26,8 @@ class MainLoop : public scenix::Component {
   static scenix::Bytes Decryptor(const scenix::Bytes& content, const std::string& assetBundleName);
 
   static inline scenix::Ref<MainLoop> Instance;
-  static inline scenix::Event<bool> OnApplicationPauseHandler;
-  static inline scenix::Event<bool> OnApplicationFocusHandler;
+  static inline scenix::EventOf<ApplicationPauseHandler> OnApplicationPauseHandler;
+  static inline scenix::EventOf<ApplicationFocusHandler> OnApplicationFocusHandler;
 
   void Awake() override;
   void FixedUpdate() override;

@@ -21,8 +21,8 @@ namespace Druv::Base {
 // The pool of game objects made from bundles. Whoever got an object gives it back with Release and
 // never ends it himself. Main thread.
 //
-//   GameObjectPool::GetAsync("art/hero.prefab", "", [](const auto& hero, bool) { ... }, false);
-//   GameObjectPool::Release(hero);
+//   GameObjectPool.GetAsync("heroes/knight", "", function(knight) ... end, false)       -- in Lua
+//   GameObjectPool.Release(knight)
 class GameObjectPool : public scenix::Component, public IStaticCleanup, public TraceLog {
  public:
   using Object = scenix::Ref<scenix::Object>;

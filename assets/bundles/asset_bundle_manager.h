@@ -46,8 +46,9 @@ class UpdateInfo;
 // Scripts also find the members of BundlePaths, HashLists, BundleAddresses and Analytics here. C++
 // that needs no more than those includes their headers.
 //
-// Nearly everything is static and open to the scripts; bundle_state.cpp has the first value of each
-// variable, and says whether it lasts through a restart. Main thread, but for what says otherwise.
+// Nearly everything is static and open to the scripts. The first value of each variable, and
+// whether it lasts through a restart, stand in one place (bundle_state.cpp). Main thread, but for
+// what says otherwise.
 class AssetBundleManager : public scenix::Component, public IStaticCleanup {
  public:
   using Record = scenix::SharedRef<LoadedAssetBundle>;

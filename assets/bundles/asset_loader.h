@@ -13,8 +13,8 @@ namespace Druv::Base {
 
 // The one way to an asset, for everybody:
 //
-//   AssetLoader::LoadAssetAsync("art/ui/main.prefab", "", [](const scenix::Value& asset) { ... });
-//   AssetLoader::UnloadAssetBundle("art/ui/main.prefab", false);
+//   AssetLoader.LoadAssetAsync("ui/shop", "", function(asset) ... end)       -- in Lua
+//   AssetLoader.UnloadAssetBundle("ui/shop", false)
 //
 // An answer comes on a later frame, never inside the call, and is none for what can't be had. Each
 // load is paired with one UnloadAssetBundle. A bundle has one main asset, so the asset's name isn't
@@ -49,7 +49,9 @@ class AssetLoader : public BaseLoader, public IStaticCleanup {
   static scenix::Routine LoadAssetBundleWebRequest(std::string url, BundleCallback cb);
   static scenix::Routine LoadByteWebRequest(std::string url, BytesCallback cb);
 
-  static inline scenix::Event<const std::string&, const std::string&> trackEvent;
+  // Raised once, when the manifest has come: "abm_initialize_end". All other analytics events are
+  // those of AssetBundleManager::trackEvent.
+  static inline scenix::EventOf<void(const std::string& name, const std::string& json)> trackEvent;
   static inline scenix::Ref<AssetLoader> ms_Instance;
 
   // How much of a frame the loading in the background may take.

@@ -37,8 +37,8 @@ class Analytics {
   static int64_t GetFirstTimeStamp();
   static int32_t GetUserRandomClassify();
 
-  // Gets each event's name and JSON.
-  static inline scenix::Event<const std::string&, const std::string&> trackEvent;
+  // Raised for each analytics event of the client, by TrackEvent.
+  static inline scenix::EventOf<void(const std::string& name, const std::string& json)> trackEvent;
 
  private:
   static const bool kMembers;

@@ -106,11 +106,10 @@ class BgDownloadMgr : public DownloadHandler,
   void Withdraw();
 
   static scenix::SharedRef<BgDownloadMgr> instance;
-  static scenix::Event<int, int> OnDownloadProgressChanged;
-  static scenix::Event<const std::string&, const std::string&, int, const std::string&>
-      OnDownloadTaskError;
-  static scenix::Event<const std::string&> OnDownloadTaskFinish;
-  static scenix::Event<const std::string&> OnDownloadTaskCancle;
+  static scenix::EventOf<ProgressHandler> OnDownloadProgressChanged;
+  static scenix::EventOf<ErrorHandler> OnDownloadTaskError;
+  static scenix::EventOf<NameHandler> OnDownloadTaskFinish;
+  static scenix::EventOf<NameHandler> OnDownloadTaskCancle;
 
   ::Common::SafeDictionary<uint32_t, Data> taskList{100};
   ::Common::SafeDictionary<std::string, bool> downloadList;

@@ -8,8 +8,8 @@
 
 namespace Druv::Base {
 
-// HTTPS: TLS 1.2 over TCP. The server's certificate has to be valid (authorities.h tells whose are)
-// and made for the host that was asked for; anything else is a failure like a broken connection.
+// HTTPS: TLS 1.2 over TCP. The server's certificate has to be valid (authorities.h) and made for
+// the host that was asked for; anything else is a failure like a broken connection.
 class HttpsSocket : public WebRequest {
  public:
   explicit HttpsSocket(SocketPoller& poller);

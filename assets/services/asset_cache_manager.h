@@ -14,7 +14,7 @@ namespace Druv::Base {
 // are asked once, by an event, to clear the download cache and start anew. Main thread.
 class AssetCacheManager {
  public:
-  using Answer = scenix::Delegate<void(bool)>;
+  using Answer = scenix::Delegate<void(bool isConfirmed)>;
   using Filter = scenix::OrderedMap<std::string, std::string>;  // bundle to hash
 
   static void RecordBadAsset(const std::string& abName, const std::string& url);

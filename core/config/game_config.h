@@ -13,9 +13,9 @@ namespace Druv::Base {
 // The configuration that ships with the application: the packaged text "game_config", one JSON
 // object, read at first use. Without a readable one every read gives its default. Main thread.
 //
-//   if (GameConfig::TryGetBool("ENABLE_SUB_PACKAGE", false)) ...
+//   if GameConfig.TryGetBool("ENABLE_SUB_PACKAGE", false) then ... end       -- in Lua
 //
-// A value that makes no sense for the wanted type throws Error; see config_value.h for what does.
+// A value that makes no sense for the wanted type throws Error (config_value.h).
 class GameConfig {
  public:
   static bool TryGetBool(std::string_view key, bool defaultValue);

@@ -24,15 +24,15 @@ class ILogOperator;
 
 // The game's log: lines with a tag and the time, and the files that a player's run leaves behind.
 //
-//   LogDebug::LogError("Connected error:" + reason, "Net Debug");
-//   LogDebug::Instance()->SetEnableLog(true, 3000);    // from now on every engine log line is kept
+//   LogDebug.LogError("Connected error:" .. reason, "Net Debug")       -- in Lua
+//   LogDebug.Instance:SetEnableLog(true, 3000)       -- from now on every engine log line is kept
 //
 // Lines may come from any thread and never wait for the disk. Everything else is for the main
 // thread.
 class LogDebug {
  public:
-  using FileList = scenix::Delegate<void(std::vector<std::string>)>;
-  using Answer = scenix::Delegate<void(scenix::SharedRef<scenix::WebRequest>)>;
+  using FileList = scenix::Delegate<void(std::vector<std::string> paths)>;
+  using Answer = scenix::Delegate<void(scenix::SharedRef<scenix::WebRequest> request)>;
 
   // One captured line.
   struct LogInfo {

@@ -14,8 +14,8 @@ namespace global {
 // Notes with the milliseconds since start: lines that go to the log at once, and the steps of a
 // long start-up, which are kept and printed together. Any thread.
 //
-//   LogHelpBase::LogMessage("makeWWW:" + url);
-//   LogHelpBase::Instance()->Log("manifest loaded");
+//   LogHelpBase.LogMessage("makeWWW:" .. url)       -- in Lua
+//   LogHelpBase.Instance:Log "manifest loaded"
 class LogHelpBase {
  public:
   static const scenix::SharedRef<LogHelpBase>& Instance();

@@ -19,10 +19,10 @@ using MessageListener = scenix::Delegate<void(A...)>;
 // The client's bus of messages by name: whoever subscribed to a key is called, in order of
 // subscribing, inside each Broadcast of that key. All listeners of a key are of one type.
 //
-//   MessageManager::AddListener("login", Bind<&Screen::OnLogin>(screen));
-//   MessageManager::Broadcast("login");
-//   MessageManager::Broadcast<int, std::string>("score", 7, "red");     // up to five arguments
+//   MessageManager.AddListener("login", function() ... end)       -- in Lua
+//   MessageManager.Broadcast "login"
 //
+// In C++ a message may have up to five arguments: Broadcast<int, std::string>("score", 7, "red").
 // Listeners may add, remove and broadcast; adding and removing count from the next broadcast on. A
 // listener that fails ends that broadcast with a warning; one whose script environment has ended
 // is dropped. Main thread only.

@@ -10,7 +10,7 @@ namespace Druv::Common {
 // Passes on what the events of an animation clip say: the clip calls SenAnimEvent by name.
 class AnimEvent : public scenix::Component {
  public:
-  scenix::Event<const std::string&> animEvent;
+  scenix::EventOf<void(const std::string& message)> animEvent;
 
   void SenAnimEvent(const std::string& msg);
 };

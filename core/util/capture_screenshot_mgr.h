@@ -10,7 +10,7 @@ namespace CaptureImage {
 
 // Keeps pictures of the screen where the player's gallery finds them. Main thread.
 //
-//   CaptureScreenshotMgr::Instance()->CaptureScreenshot();
+//   CaptureScreenshotMgr.Instance:CaptureScreenshot()       -- in Lua
 class CaptureScreenshotMgr : public scenix::Component {
  public:
   // The present one, or a new one on an object of its own, which ends with the scene.

@@ -33,7 +33,7 @@ class VideoPlayer final : public Component {
   bool playOnEnable = true;
   Event<Ref<VideoPlayer>> started;
   Event<Ref<VideoPlayer>> reachedEnd;
-  Event<Ref<VideoPlayer>, std::string> failed;
+  EventOf<void(Ref<VideoPlayer> player, std::string error)> failed;
 
  private:
   bool wanted_ = false;

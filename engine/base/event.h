@@ -109,4 +109,20 @@ class Event {
   std::unique_ptr<ListenerList<Listener>> list_;
 };
 
+namespace detail {
+template <class Function>
+struct EventFor;
+template <class... A>
+struct EventFor<void(A...)> {
+  using Type = Event<A...>;
+};
+template <class Function>
+struct EventFor<Delegate<Function>> : EventFor<Function> {};
+}  // namespace detail
+
+// The event of such listeners, for headers that name what it passes: EventOf<void(int round)> is an
+// Event<int>, as is EventOf<RoundHandler> of a Delegate.
+template <class Function>
+using EventOf = typename detail::EventFor<Function>::Type;
+
 }  // namespace scenix

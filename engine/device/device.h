@@ -26,14 +26,14 @@ struct DeviceProfile {
   std::string deviceType = "Handheld";
   std::string graphicsApi = "OpenGLES3";
   std::string graphicsDevice = "Generic Graphics";
-  int textureCopy = 31;  // the bits of TextureCopy, see formats.h
+  int textureCopy = 31;                                     // the bits of TextureCopy (formats.h)
   std::vector<std::string> unsupportedFormats = {"PVRTC"};  // parts of their names
   int memoryMegabytes = 4096;
   int processorCount = 8;
   int screenWidth = 1080;
   int screenHeight = 2340;
   float screenDotsPerInch = 420;
-  std::string orientation = "Portrait";  // a name of ScreenOrientation, see screen.h
+  std::string orientation = "Portrait";  // a name of ScreenOrientation (screen.h)
   std::vector<float> safeArea;           // x, y, width, height; empty: the whole screen
   // What a text without a font of its own is set in; empty: frames that measure alike everywhere.
   std::string font = "/usr/share/fonts/truetype/dejavu/DejaVuSans.ttf";
@@ -42,8 +42,8 @@ struct DeviceProfile {
   int batteryStatus = 2;   // 0 unknown, 1 charging, 2 discharging, 3 not charging, 4 full
   std::vector<std::string> trustedAuthorities;  // certificate files, for test servers
   ValueMap systemProperties;
-  ValueMap location;  // what the location service finds, see location.h
-  ValueMap java;      // the script of the Java side, see scripted_java.h
+  ValueMap location;  // what the location service finds (location.h)
+  ValueMap java;      // the script of the Java side (scripted_java.h)
 
   // Throws Error naming the file and what is wrong with it.
   static DeviceProfile Load(const std::filesystem::path& file);

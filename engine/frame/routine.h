@@ -19,7 +19,7 @@ class AsyncOperation {
   virtual bool IsDone() const = 0;
 };
 
-// A function that runs over many frames. It is a coroutine returning Routine:
+// A routine is a coroutine returning Routine:
 //
 //   Routine Screen::Close() {
 //     co_await Seconds(0.5f);              // of scaled game time
@@ -44,6 +44,10 @@ class AsyncOperation {
 //
 // Some callers step a routine by hand instead: Step() runs to the next wait and tells whether there
 // is more, whatever it waits for; nested routines are stepped with it, and errors reach the caller.
+
+// A function that runs over many frames. Methods return one that hasn't begun yet, and
+// Component::StartRoutine runs it. Scripts can't write one; they wait by timers
+// (BaseObject::AddTimer).
 class [[nodiscard]] Routine {
  public:
   struct promise_type;

@@ -15,7 +15,7 @@ class CameraPanner final : public Component {
   float smoothTime = 0.1f;  // seconds that the camera lags behind the finger
   float distance = 20;      // from the camera to what stays under the finger
   // In each frame in which the camera has moved, by whoever's doing.
-  Event<Vector3> positionChanged;
+  EventOf<void(Vector3 position)> positionChanged;
 
  private:
   Vector3 lastPosition_{0};

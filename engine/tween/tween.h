@@ -17,7 +17,7 @@ float Eased(Ease ease, float t) noexcept;
 // A value that goes from 0 to 1 over some seconds, a step in each frame's update. It runs by
 // itself, whether or not its caller keeps it:
 //
-//   Tween::Scale(icon, Vector3(1), 0.2f)->SetEase(Ease::OutBack)->OnComplete(done);
+//   Tween.Scale(icon, {1, 1, 1}, 0.2):SetEase(Ease.OutBack):OnComplete(done)       -- in Lua
 //
 // It ends without a word when it is killed or its owner is gone, and with a log line when one of
 // its callbacks fails. Main thread.

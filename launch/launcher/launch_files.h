@@ -22,7 +22,7 @@ struct FileData {
   int64_t crc32 = 0;
   int64_t zipCrc32 = 0;
   uint64_t size = 0;
-  std::string sha256;  // of the stored file; see provenance.h
+  std::string sha256;  // of the stored file (provenance.h)
 
   int64_t GetStoredCrc() const noexcept { return zipCrc32 > 0 ? zipCrc32 : crc32; }
 };

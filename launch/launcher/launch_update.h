@@ -20,7 +20,7 @@ namespace Launch {
 // The road: Init settles what is installed (installed_version.cpp) and asks the server
 // (launch_update.cpp); what is missing or damaged is fetched (launch_downloads.cpp); LoadLaunchData
 // hands the files to the engine's loader (launch_code.cpp).
-// Whose code it takes is told in provenance.h. Main thread.
+// It checks whose code it takes (provenance.h). Main thread.
 class LaunchUpdateBase {
  public:
   // Seconds for each try of a list or a file, in their order.

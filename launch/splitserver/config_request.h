@@ -47,7 +47,7 @@ class SplitServerConfigRequest : public ServerInfoFile<SplitServerConfigRequest>
 
   // Takes the place of an earlier download into the same path, which then calls nobody.
   static scenix::Routine DownloadFile(std::string url, std::string savePath,
-                                      scenix::Delegate<void(bool)> onResult);
+                                      scenix::Delegate<void(bool isSaved)> onResult);
   static void DisposeRequest(const std::string& savePath);
   static void ClearRequests();  // forgets them; those that are running go on
 

@@ -80,16 +80,16 @@ class AssetsUpdator : public scenix::Component {
   static int32_t _6M;  // the size of a part of an application package
 
   // --- Events. A listener that fails is logged, and the run goes on.
-  static scenix::Event<int32_t, int32_t> OnProgress;  // of a patch
-  static scenix::Event<int32_t, int32_t> OnDownload;  // of an application package
-  static scenix::Event<ErrCode, const std::string&> OnError;
+  static scenix::EventOf<UpdateProgress> OnProgress;  // of a patch
+  static scenix::EventOf<UpdateProgress> OnDownload;  // of an application package
+  static scenix::EventOf<void(ErrCode code, const std::string& message)> OnError;
   static scenix::Event<> OnCompleted;
   static scenix::Event<Status> OnStatusChanged;  // also when it is set to what it was
-  static scenix::Event<const std::string&> StartDownloadApk;
-  static scenix::Event<bool> IsUpdateDll;
+  static scenix::EventOf<void(const std::string& version)> StartDownloadApk;
+  static scenix::EventOf<void(bool isUpdated)> IsUpdateDll;
   static scenix::Event<> onSetReviewFinish;
   static scenix::Event<> onSetReviewFinishHost;
-  static scenix::Event<const std::string&> OnUpdateDriverNodeUrl;
+  static scenix::EventOf<void(const std::string& url)> OnUpdateDriverNodeUrl;
   static scenix::Event<> OnInitDynamicUrl;  // raised by scripts only
 
   // --- State of the process. Others only read the maps.
@@ -145,7 +145,7 @@ class AssetsUpdator : public scenix::Component {
   static void RaiseError(ErrCode code, const std::string& message);
   static void SetRestartGameMark(bool value);
   static void RegisterDriverNodeUpdateCb(
-      const scenix::Delegate<void(const std::string&)>& callback);
+      const scenix::Delegate<void(const std::string& url)>& callback);
   static void RegisterInitDynamicUrlCb(const scenix::Delegate<void()>& callback);
   static void SetHookResKey();
   static void EnableHotrun();

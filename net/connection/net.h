@@ -32,7 +32,8 @@ class Net : public scenix::Component, public Base::ISocketSink {
     Connect_Type_Max,
     Connect_Type_Web
   };
-  enum class ENUM_UNPACK_STRATEGY : int32_t { BADDBADD = 1, INVALID_LENGTH };  // see tcp_packer.h
+  // How the frames of messages are told apart (tcp_packer.h).
+  enum class ENUM_UNPACK_STRATEGY : int32_t { BADDBADD = 1, INVALID_LENGTH };
   enum class ConnectErrorCode : int32_t { Unknow = -1, Success, Error, Lost };
 
   using ConnectCallback = scenix::Delegate<void(ConnectErrorCode code, Base::SOCKET_ERROR reason)>;

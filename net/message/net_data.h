@@ -18,7 +18,7 @@ class NetData {
  public:
   static constexpr uint32_t MAX_ACTION_MODULE_MSG = 400;
   static constexpr int32_t ACTIONMSG_UID_LEN = 4;
-  // Of the frames that carry messages over TCP, see tcp_packer.h.
+  // Of the frames that carry messages over TCP (tcp_packer.h).
   static constexpr int32_t MESSAGE_LENFIELD_LEN = 2;
   static constexpr int32_t MAX_NET_PACKAGE_SIZE = 16384;
   static constexpr uint32_t FLAG_COMBIN = 1;

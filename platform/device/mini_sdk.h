@@ -61,7 +61,7 @@ class BaseMiniSDK {
 
   PlatformType platformType;
   scenix::SharedRef<WebSystemInfo> systemInfo = std::make_shared<WebSystemInfo>();
-  scenix::Event<const std::string&> onShowAction;
+  scenix::EventOf<Shown> onShowAction;
   scenix::Event<> onHideAction;
 
  private:

@@ -32,9 +32,9 @@ using Text = const std::string&;
 using MaybeText = std::optional<std::string>;
 
 using Notice = scenix::Delegate<void()>;
-using CodeCallback = scenix::Delegate<void(int32_t)>;
-using FlagCallback = scenix::Delegate<void(bool)>;
-using TextCallback = scenix::Delegate<void(MaybeText)>;
+using CodeCallback = scenix::Delegate<void(int32_t code)>;
+using FlagCallback = scenix::Delegate<void(bool success)>;
+using TextCallback = scenix::Delegate<void(MaybeText text)>;
 using TextResult = scenix::Delegate<void(bool success, MaybeText text)>;
 using Result = scenix::Delegate<void(bool success, int32_t code, MaybeText text)>;
 
@@ -188,7 +188,7 @@ class IKelvoSDK {
 
 // Holds the one bridge of the process; a restart of the game leaves it as it is.
 //
-//   KelvoSDK::Instance()->TrackEvent("level_up", R"({"level": 3})");
+//   KelvoSDK.Instance:TrackEvent("level_up", '{"level": 3}')       -- in Lua
 class KelvoSDK {
  public:
   // Of the packaged text "game_config".

@@ -24,8 +24,8 @@ class FirebaseLuaBridge {
   static void OnMessageReceived(Text title, Text body, Text from, Text link, Text data);
   static void Start();
 
-  static inline scenix::Event<Text> HandleTokenReceived;
-  static inline scenix::Event<Text, Text, Text, Text, Text> HandleMessageReceived;
+  static inline scenix::EventOf<OnTokenReceivedHandler> HandleTokenReceived;
+  static inline scenix::EventOf<OnMessageReceivedHandler> HandleMessageReceived;
   static inline StartHandler HandleStart;  // scripts set it
 };
 

@@ -40,7 +40,7 @@ class LogcatManager : public Druv::Base::Singleton<LogcatManager> {
 
   void LogCallback(const std::string& info);
 
-  scenix::Event<const std::string&> logMessageReceivedThreaded;
+  scenix::EventOf<LogcatCallbackDelegate> logMessageReceivedThreaded;
 
  private:
   static const bool kPatterns;

@@ -241,7 +241,7 @@ class Utility : public Base::DirectBundles {
 
   // --- Diagnostics (diagnostics.cpp).
   static std::string OpenGameId;  // tells this run from others
-  static inline scenix::Event<const std::string&> OnBeginSample;
+  static inline scenix::EventOf<void(const std::string& name)> OnBeginSample;
   static inline scenix::Event<> OnEndSample;
   static std::string GetGameStackInfo();
   static int32_t AppendProfilerString(const std::string& str);  // gives its number for BeginSample

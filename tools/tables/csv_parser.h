@@ -51,7 +51,7 @@ class CSVParser {
   static constexpr std::string_view semanticFlagPattern = R"(\{.+\}[^,]*)";
 
   // Null, and logged, for a missing file or an empty text. Empty lines count in a file, and not in
-  // a text. Load throws Error for an encoding that core/util/text_encoding.h doesn't know; a
+  // a text. Load throws Error for an unknown encoding (text_encoding.h); a
   // byte-order mark comes before its name.
   static File Load(const std::string& filePath, const std::string& encodingName);
   static File LoadFileData(const std::string& strFileData);

@@ -41,7 +41,8 @@ class SoundEngine : public scenix::Component {
   static inline scenix::Ref<SoundEngine> Instance;
   static inline float volumeUIDB = 0;  // as SetVolume last applied them
   static inline float volumeSFXDB = 0;
-  static inline scenix::Event<bool> OnAudioConfigurationChangedHandler;
+  static inline scenix::EventOf<AudioConfigurationChangedHandler>
+      OnAudioConfigurationChangedHandler;
 
   scenix::Ref<scenix::AudioMixer> mixer;
   bool isEnable_IN_BluetoothPermission = false;

@@ -28,7 +28,9 @@ class ScrollRectTable : public scenix::Component {
   enum class ANIM_TYPE { none, scale, rightToLeft, downToUp };
   using Item = scenix::Ref<ScrollRectItem>;
 
-  // The records: scroll_rect_table_data.cpp. No change of them renders anything; Refresh does.
+  // --- The records (scroll_rect_table_data.cpp).
+
+  // No change of them renders anything; Refresh does.
   scenix::LuaTable GetData() const;
   void ReplaceData(const scenix::LuaTable& data);
   void SetData(const scenix::LuaTable& data, int length);  // without counting them
@@ -67,7 +69,7 @@ class ScrollRectTable : public scenix::Component {
   void CallLuaFunctionItem(const Item& item, int n, const scenix::LuaReference& record);
   void CallLuaFunctionDispose(const Item& item, int number);
 
-  // Sizes and places: scroll_rect_table_layout.cpp.
+  // --- Sizes and places (scroll_rect_table_layout.cpp).
   void CalcBounds();
   void SetRangeSymbol(int itemCount);
   void SetMaxScrollIndex();

@@ -17,7 +17,9 @@ class LogMessageReceiver : public scenix::Component {
   void Start() override;
   void OnDestroy() override;
 
-  scenix::Delegate<void(const std::string&, const std::string&, scenix::LogLevel)> onRecive;
+  scenix::Delegate<void(const std::string& condition, const std::string& stackTrace,
+                        scenix::LogLevel type)>
+      onRecive;
 
  private:
   scenix::LogListeners::Listener listener_;

@@ -17,7 +17,7 @@ class ListFold : public scenix::Component {
   void SetFoldState(bool isFoldState, bool isTween);
   void SetButtonAngle(bool isFoldState);
   void CancelTween();
-  void SetFoldAction(const scenix::Delegate<void(bool)>& tmpAction);
+  void SetFoldAction(const scenix::Delegate<void(bool isFolded)>& tmpAction);
 
   float GetListHeight() const;
   void SetMaskHeight();  // to the list's, after its layout
@@ -33,7 +33,7 @@ class ListFold : public scenix::Component {
   Rectangle listContent;
   std::vector<Rectangle> refreshList;  // layouts that follow the folding
   bool isFold = false;
-  scenix::Delegate<void(bool)> foldAction;
+  scenix::Delegate<void(bool isFolded)> foldAction;
   scenix::Vector3 AngleOffset{0, 0, -90};  // of the arrow when unfolded, from `foldAngle`
   scenix::Vector3 foldAngle{0};
   scenix::Ref<scenix::UIVerticalLayout> _verticalLayoutGroup;

@@ -53,8 +53,9 @@ class UIUtil {
   // Throws Error at the level Exception.
   static void PrintError(Text error, ErrorLevel errorLevel = ErrorLevel::Error);
 
-  // Finding: ui_util_lookup.cpp. Scripts may add names to the map; the engine's own classes are
-  // found by their short names without it.
+  // --- Finding (ui_util_lookup.cpp).
+
+  // Scripts may add names; the engine's own classes are found by their short names without it.
   static scenix::SharedRef<TypeNames> GetTypeNameMap();
   static Type GetTypeByName(Text typeName);
   static Ref<scenix::Component> ConvertToComponent(const scenix::Value& obj);
@@ -109,7 +110,9 @@ class UIUtil {
   static void SetTransformDefault(Element obj);
   static void ResetTransform(Element obj);
 
-  // Texts, images and colours: ui_util_look.cpp. A text that names no colour is white.
+  // --- Texts, images and colours (ui_util_look.cpp).
+
+  // A text that names no colour is white.
   static void SetText(Element obj, Text text, const std::optional<std::string>& path);
   static void SetGlyphon(Element obj, Text text, const std::optional<std::string>& path);
   static void SetTextMesh(Element obj, Text text, Path path);
@@ -124,7 +127,7 @@ class UIUtil {
   static void InitSpriteCountDown(const Ref<scenix::SpriteRenderer>& renderer, float lapTime);
   static void ResetSpriteCountDown(const Ref<scenix::SpriteRenderer>& renderer);
 
-  // Place and size: ui_util_placement.cpp. Angles are degrees.
+  // --- Place and size (ui_util_placement.cpp). Angles are degrees.
   static void SetWorldPos(Element obj, float x, float y, float z);
   static void SetLocalPos(Element obj, float x, float y, float z, Path path);
   static void SetLocalScale(Element obj, float x, float y, float z, Path path);
@@ -161,7 +164,7 @@ class UIUtil {
                                  float& y, float& depth);
   static bool IsUIElementInCameraView(Element obj, const Ref<scenix::Camera>& camera);  // a corner
 
-  // Canvases, layout and scrolling: ui_util_canvas.cpp.
+  // --- Canvases, layout and scrolling (ui_util_canvas.cpp).
   static void SetCanvasLayerAndSortGroup(Element obj, int canvasOrder, int groupOrder, Path path);
   static void GetOrAddDruvGraphicRaycaster(Element obj, Path path);
   static void SetEnableCanvasAndSortingGroup(Element obj, bool enabled, Path path);

@@ -7,7 +7,7 @@
 namespace Entities {
 
 // A sprite's matrix places the unit quad. Five of its elements that a flat quad has no use for
-// carry the codes of sprite_codes.h: the last row, and z of the third column.
+// carry codes (sprite_codes.h): the last row, and z of the third column.
 class SpriteMeshSytem : public SystemBase {
  public:
   SystemOrder GetOrder() const override;

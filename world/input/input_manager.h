@@ -15,7 +15,7 @@ using TouchCallback = scenix::Delegate<void(int x, int y)>;
 // `ratio`: the fingers' distance when the pinch began, over that at the step before this one.
 using ZoomCallback = scenix::Delegate<void(int x, int y, float ratio)>;
 using Touch3DCallback =
-    scenix::Delegate<void(int x, int y, const std::string&, const std::string&)>;
+    scenix::Delegate<void(int x, int y, const std::string& names, const std::string& name)>;
 
 // Turns the player's touches into events of the map. Main thread.
 class IInputManager : public Module {

@@ -27,14 +27,14 @@ class CoreUtils {
 
   // From an address of the web or of a file. A failure is logged, and gives no bytes.
   static void LoadFileAsync(const std::string& path,
-                            scenix::Delegate<void(const scenix::Bytes&)> completed);
+                            scenix::Delegate<void(const scenix::Bytes& content)> completed);
 
   // Answers " ", or "1; " and what went wrong.
   static std::string unZipFile(const std::string& TargetFile, const std::string& fileDir);
   static scenix::SharedRef<UnzipTask> unZipFileAsync(
       const std::string& zipFile, const std::string& fileDir, scenix::Delegate<void()> onError,
-      scenix::Delegate<void(int64_t)> onTotalFileCount,
-      scenix::Delegate<void(int64_t, int64_t, const std::string&)> onProgress);
+      scenix::Delegate<void(int64_t total)> onTotalFileCount,
+      scenix::Delegate<void(int64_t written, int64_t total, const std::string& path)> onProgress);
 
   // Cancels the timers and loads the scene "GameApp". Static state stays as it is.
   static void RestarGame();

@@ -26,65 +26,67 @@ class Role;
 // thread.
 class BattleEvent {
  public:
-  template <class... A>
-  using Event = scenix::Event<A...>;
-  template <class... A>
-  using Handler = scenix::Delegate<void(A...)>;
+  template <class Function>
+  using Event = scenix::EventOf<Function>;
+  template <class Function>
+  using Handler = scenix::Delegate<Function>;
   using Text = const std::string&;
   using BubbleTextEvent = AnsweringEvent<std::optional<std::string>, int32_t>;
 
-  using LoadingEventHandler = Handler<>;
-  using LoadingProgressEventHandler = Handler<float>;
-  using BattleEventHandler = Handler<Text>;
-  using RoundEventHandler = Handler<int32_t>;
-  using WeaponPowerEventHandler = Handler<Text>;
-  using RequireBubbleTextHandler = BubbleTextEvent::Handler;
-  using ClickNodeHandler = Handler<scenix::Ref<BattleActorNode>>;
-  using BattleBossHpChangeInfo = Handler<int32_t, double, double>;
-  using BattleHpChangeInfo = Handler<int32_t, uint32_t, uint32_t>;
-  using BattleRoleDeadInfo = Handler<uint32_t>;
-  using BattleLuaCallBack = Handler<Text, scenix::Ref<scenix::Object>>;
-  using BattleBuffChangeCallback = Handler<uint32_t, int32_t, int32_t, bool>;
-  using BattleRolePropChangedHandler = Handler<uint32_t, double, double, double, double>;
-  using BattleRoleLoaded = Handler<const scenix::SharedRef<Role>&>;
+  using LoadingEventHandler = Handler<void()>;
+  using LoadingProgressEventHandler = Handler<void(float progress)>;
+  using BattleEventHandler = Handler<void(Text name)>;
+  using RoundEventHandler = Handler<void(int32_t round)>;
+  using WeaponPowerEventHandler = Handler<void(Text valueAndId)>;
+  using RequireBubbleTextHandler = Handler<std::optional<std::string>(int32_t bubbleId)>;
+  using ClickNodeHandler = Handler<void(scenix::Ref<BattleActorNode> node)>;
+  using BattleBossHpChangeInfo = Handler<void(int32_t change, double hp, double maximum)>;
+  using BattleHpChangeInfo = Handler<void(int32_t damage, uint32_t sourceId, uint32_t targetId)>;
+  using BattleRoleDeadInfo = Handler<void(uint32_t roleId)>;
+  using BattleLuaCallBack = Handler<void(Text message, scenix::Ref<scenix::Object> boundObject)>;
+  using BattleBuffChangeCallback =
+      Handler<void(uint32_t roleId, int32_t buffId, int32_t level, bool isAdded)>;
+  using BattleRolePropChangedHandler =
+      Handler<void(uint32_t roleId, double propId, double prop1, double prop2, double prop3)>;
+  using BattleRoleLoaded = Handler<void(const scenix::SharedRef<Role>& role)>;
 
-  static inline Event<> OnLoadingBegin;
-  static inline Event<> OnLoadingCompleted;
-  static inline Event<float> OnLoadingProgressChanged;
+  static inline Event<LoadingEventHandler> OnLoadingBegin;
+  static inline Event<LoadingEventHandler> OnLoadingCompleted;
+  static inline Event<LoadingProgressEventHandler> OnLoadingProgressChanged;  // from 0 to 1
 
   // "BattleBegin", "BattleEnd" or "BattleSkip".
-  static inline Event<Text> OnBattleEvent;
-  static inline Event<int32_t> OnRoundBegin;
+  static inline Event<BattleEventHandler> OnBattleEvent;
+  static inline Event<RoundEventHandler> OnRoundBegin;
   // An action's timeline is about to play on the director, and its tracks have to be bound.
-  static inline Event<scenix::Ref<scenix::Director>, scenix::Ref<scenix::Timeline>,
-                      const scenix::SharedRef<EpisodeAction>&>
+  static inline Event<void(scenix::Ref<scenix::Director> director,
+                           scenix::Ref<scenix::Timeline> timeline,
+                           const scenix::SharedRef<EpisodeAction>& action)>
       OnRoundActionBind;
-  static inline Event<Text> OnWeaponPowerChange;      // "value#id"
+  static inline Event<WeaponPowerEventHandler> OnWeaponPowerChange;  // "value#id"
   static inline BubbleTextEvent OnRequireBubbleText;  // the text of a static bubble by its id
 
-  static inline Event<int32_t> OnBattleDialog;        // the text key of a cut-scene's page
-  static inline Event<int32_t> OnBattleSuspend;       // the caster
-  static inline Event<int32_t> OnClickBattleSuspend;  // the caster
-  static inline Event<int32_t> OnBubbleShow;          // the sound
+  static inline Event<void(int32_t textKey)> OnBattleDialog;  // a page of a cut-scene
+  static inline Event<void(int32_t casterId)> OnBattleSuspend;
+  static inline Event<void(int32_t casterId)> OnClickBattleSuspend;
+  static inline Event<void(int32_t soundId)> OnBubbleShow;
 
-  static inline Event<int32_t, double, double> OnBattleBossHpChange;  // change, value, maximum
-  static inline Event<int32_t, uint32_t, uint32_t> OnBattleHpChange;  // damage, source, target
-  static inline Event<uint32_t> OnRoleDeadInfo;
-  static inline Event<Text, scenix::Ref<scenix::Object>> OnBattleLuaCallBack;
-  // Role, buff, level, and whether it is added.
-  static inline Event<uint32_t, int32_t, int32_t, bool> OnBattleBuffChangeCallback;
-  static inline Event<scenix::Ref<BattleHud>> OnBattleMpMaxCallback;
-  // Role, property, and its three values.
-  static inline Event<uint32_t, double, double, double, double> OnBattleRolePropChanged;
-  static inline Event<const scenix::SharedRef<Role>&> OnBattleRoleLoaded;
+  static inline Event<BattleBossHpChangeInfo> OnBattleBossHpChange;
+  static inline Event<BattleHpChangeInfo> OnBattleHpChange;
+  static inline Event<BattleRoleDeadInfo> OnRoleDeadInfo;
+  // From a skill's timeline, "param#caster#target,target"; "removeBuff#role#buff" when a buff ends.
+  static inline Event<BattleLuaCallBack> OnBattleLuaCallBack;
+  static inline Event<BattleBuffChangeCallback> OnBattleBuffChangeCallback;
+  static inline Event<void(scenix::Ref<BattleHud> hud)> OnBattleMpMaxCallback;
+  static inline Event<BattleRolePropChangedHandler> OnBattleRolePropChanged;
+  static inline Event<BattleRoleLoaded> OnBattleRoleLoaded;
 
   // The client never raises these.
-  static inline Event<Text> OnBattleBegin;
-  static inline Event<Text> OnBattleEnd;
-  static inline Event<Text> OnBattleSkip;
-  static inline Event<int32_t> OnRoundEnd;
-  static inline Event<int32_t> OnBattleNarration;
-  static inline Event<scenix::Ref<BattleActorNode>> OnClickNodeHandler;
+  static inline Event<BattleEventHandler> OnBattleBegin;
+  static inline Event<BattleEventHandler> OnBattleEnd;
+  static inline Event<BattleEventHandler> OnBattleSkip;
+  static inline Event<RoundEventHandler> OnRoundEnd;
+  static inline Event<void(int32_t textKey)> OnBattleNarration;
+  static inline Event<ClickNodeHandler> OnClickNodeHandler;
 
   // Drops every handler, for a restart.
   static void ClearAll();

@@ -39,7 +39,7 @@ class UIAssistant : public scenix::Component {
   scenix::Ref<scenix::Director> director;
   scenix::Ref<BattleActorNode> node;
   scenix::Ref<scenix::AudioSource> audioSource;
-  scenix::Event<const std::string&> onEvent;  // "PlayBegin" and "PlayEnd"
+  scenix::EventOf<EventHandler> onEvent;  // "PlayBegin" and "PlayEnd"
   scenix::RoutineHandle routine;
 };
 

@@ -11,7 +11,7 @@ namespace scenix {
 
 struct Touch;
 
-// Turns the player's touches and keys into calls of the handlers in pointer_event.h, before the
+// Turns the player's touches and keys into calls of its handlers (pointer_event.h), before the
 // updates of other components. Without an enabled one the user interface hears nothing; of several,
 // the one enabled first works. Switching it off ends the presses and drags that are under way.
 class UIEventSystem final : public Component {

@@ -18,8 +18,7 @@ struct StoredCall {
 };
 
 // An event of a widget, as an object that scripts can hold, listen to, raise and replace. A
-// listener that fails is logged, and the others go on. ui_event.cpp lists the argument types that
-// there are.
+// listener that fails is logged, and the others go on.
 template <class... A>
 class UIEvent {
  public:
@@ -38,7 +37,8 @@ class UIEvent {
   Event<A...> listeners_;
 };
 
-// How widgets hold their events; register the field with Stored().
+// How widgets hold their events; register the field with Stored(). ui_event.cpp lists
+// the argument types that there are.
 //
 //   WidgetEvent<bool> onValueChanged = MakeEvent<bool>();
 template <class... A>

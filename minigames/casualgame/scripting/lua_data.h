@@ -55,7 +55,7 @@ class LuaData : public scenix::Component {
   static std::string ValueToJson(const scenix::Value& value);
   // `type` is a ValueType or a class. None, after a log line, for an enumeration.
   static TypedValue JsonToValue(std::string_view json, const scenix::Value& type);
-  // The short texts of value_text.h. What isn't one gives false and zeros.
+  // Short texts (value_text.h). What isn't one gives false and zeros.
   static bool V2ConvertFromString(std::string_view input, scenix::Vector2& outValue);
   static bool V3ConvertFromString(std::string_view input, scenix::Vector3& outValue);
   static bool V4ConvertFromString(std::string_view input, scenix::Vector4& outValue);

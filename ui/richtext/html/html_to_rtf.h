@@ -29,7 +29,7 @@ class HtmlToRtf : public HtmlReader {
   bool checkHaveTag(Item item, Text tagstr, bool checkChild);
   bool checkHaveContentAndTag(Item item, Text tagstr, bool checkChild);
 
-  // The opening and closing tags for attributes and styles: html_styles.cpp.
+  // The opening and closing tags for attributes and styles (html_styles.cpp).
   std::string rt_color(Text value);
   std::string rt_size(Text value);  // of a font element: 3 is 34
   std::string rt_font(Tag tag);

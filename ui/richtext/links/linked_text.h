@@ -10,7 +10,7 @@
 
 namespace Druv::UI {
 
-// What LinkImageText and LinkImageTextEx have in common: a text with the tags of link_markup.h.
+// What LinkImageText and LinkImageTextEx have in common: a text with tags (link_markup.h).
 // Links are coloured and raise their value when they are clicked; each quad is covered by an image,
 // a child of the text. Its text reads back as it was set.
 //
