@@ -18,6 +18,7 @@ class Keeper;
 class alignas(64) House final : public Place {
  public:
   using Answer = scenix::Delegate<bool(int32_t meals, const std::string& who)>;
+  using Vote = House::Answer;
 
   explicit House(int rooms) : rooms_(rooms) {
     if (rooms > 0) Open(rooms);
@@ -92,12 +93,14 @@ TEST_F(Headers, GiveNamesAndComments) {
 }
 
 TEST_F(Headers, GiveTheNamesInCallbackTypes) {
-  for (const char* type : {"const Answer&", "Delegate<void(int meals, std::string who)>"}) {
+  for (const char* type : {"const Answer&", "EventOf<Answer>", "const House::Answer&", "Vote",
+                           "Delegate<void(int meals, std::string who)>"}) {
     const auto parameters = headers_.FindParameters("Zoo::House", type);
     ASSERT_EQ(parameters.size(), 2u) << type;
     EXPECT_EQ(parameters[0].name + " " + parameters[1].name, "meals who");
   }
-  EXPECT_TRUE(headers_.FindParameters("Zoo", "const Answer&").empty());
+  EXPECT_EQ(headers_.FindParameters("Park", "const Answer&").size(), 2u) << "only one scope has it";
+  EXPECT_TRUE(headers_.FindParameters("Zoo", "const Food&").empty());
 }
 
 }  // namespace

@@ -16,6 +16,7 @@
 #include "engine/base/file.h"
 #include "engine/base/text.h"
 #include "engine/math/math.h"
+#include "engine/object/hotfix_slot.h"
 #include "engine/object/json.h"
 #include "engine/scene/component.h"
 
@@ -28,6 +29,8 @@ namespace fs = std::filesystem;
 constexpr std::string_view kHead =
     "---@meta _\n"
     "-- Written by ./reference from what the client registers for scripts.\n";
+
+constexpr size_t kWidth = 94;  // of a comment's text
 
 using Classes = std::map<std::string_view, const Class*>;
 
@@ -147,8 +150,29 @@ class ClassWriter {
     Line("}}");
   }
 
+  // What scripts can replace, but not call. What a base has isn't said again.
+  void WriteHiddenMethods(const Class& type, bool isBelowText) {
+    const auto isHidden = [](const Class* each, std::string_view name) {
+      return each != nullptr && each->FindMethod(name) == nullptr &&
+             !HotfixSlot::Find(*each, name).empty();
+    };
+    std::string text;
+    for (const std::string_view name : HotfixSlot::GetNames(type)) {
+      if (!isHidden(&type, name) || isHidden(type.GetBase(), name)) continue;
+      text += fmt::format("{} {}", text.empty() ? "`hotfix` also takes" : ",", name);
+    }
+    if (text.empty()) return;
+    if (isBelowText) Line("---");
+    for (; text.size() > kWidth; text.erase(0, text.rfind(' ', kWidth) + 1)) {
+      Line("--- {}", text.substr(0, text.rfind(' ', kWidth)));
+    }
+    Line("--- {}.", text);
+  }
+
   void WriteHead(const Class& type) {
-    WriteComment(notation_.CommentOn(type));
+    const std::string comment = notation_.CommentOn(type);
+    WriteComment(comment);
+    WriteHiddenMethods(type, !comment.empty());
     const std::string name = Notation::NameOf(type);
     std::string bases;
     if (type.GetBase() != nullptr) bases = ": " + notation_.Of(*type.GetBase());

@@ -48,6 +48,20 @@ constexpr std::string_view kFindUnknown = R"lua(
   end
   return table.concat(unknown, "\n"))lua";
 
+// Names what is said to be replaceable, and isn't.
+constexpr std::string_view kReplace = R"lua(
+  local wrong, count = {}, 0
+  for methods, class in (...):gmatch "`hotfix` also takes([^@]+)@class (CS[%w_.]+)" do
+    local found = _G
+    for part in class:gmatch "[^.]+" do found = found[part] end
+    for method in methods:gmatch "[%w_]+" do
+      count = count + 1
+      local isTaken = pcall(hotfix, found, method, print)
+      if isTaken then hotfix(found, method, nil) else table.insert(wrong, class .. "." .. method) end
+    end
+  end
+  return count > 100 and table.concat(wrong, "\n") or "nearly none")lua";
+
 TEST(Reference, TellsWhatScriptsHave) {
   const TestFolder folder;
   WriteReference(".", folder.Path());
@@ -66,6 +80,8 @@ TEST(Reference, TellsWhatScriptsHave) {
   }
   EXPECT_EQ(env.Load(kCompare).Call<std::string>(described), "");
   EXPECT_EQ(env.Load(kFindUnknown).Call<std::string>(text), "");
+  EXPECT_EQ(env.Load(kReplace).Call<std::string>(text), "");
+  EXPECT_EQ(text.find(".cpp"), text.npos) << "script writers don't open those";
 }
 
 TEST(Reference, FindsNearlyAllNamesOfParameters) {
