@@ -5,6 +5,7 @@
 #include <cerrno>
 #include <cstdint>
 #include <cstdio>
+#include <exception>
 #include <iterator>
 #include <utility>
 
@@ -24,6 +25,23 @@ std::atomic<bool> terminal{true};
 thread_local bool inside_listener = false;
 
 }  // namespace
+
+// The trace of the failure that the caller is handling, for the first line that tells of it: many
+// log its text alone, among words of their own.
+static std::string_view TakeTrace(std::string_view text) {
+  thread_local std::exception_ptr told;
+  const std::exception_ptr handled = std::current_exception();
+  if (handled == nullptr || handled == told) return {};
+  try {
+    std::rethrow_exception(handled);
+  } catch (const Error& error) {
+    if (error.Trace().empty() || text.find(error.what()) == text.npos) return {};
+    told = handled;
+    return error.Trace();
+  } catch (...) {
+    return {};
+  }
+}
 
 // From the caller of the log on. Looking up names here would take longer than everything else that
 // an error does.
@@ -114,11 +132,14 @@ void Log::WriteLine(LogLevel level, std::string_view text, std::string_view stac
     named = fmt::format("{} ({})", text, context->GetName());
     text = named;
   }
+  const std::string_view trace = TakeTrace(text);
+  if (stack.empty()) stack = trace;
   if (terminal.load(std::memory_order_relaxed)) {
     // One call, so that lines of several threads don't mix.
-    const bool endsLine = stack.empty() || stack.ends_with('\n');
+    const std::string_view below = text.find(stack) == text.npos ? stack : std::string_view();
+    const bool endsLine = below.empty() || below.ends_with('\n');
     const std::string line =
-        fmt::format("{}: {}\n{}{}", ToText(level), text, stack, endsLine ? "" : "\n");
+        fmt::format("{}: {}\n{}{}", ToText(level), text, below, endsLine ? "" : "\n");
     std::fwrite(line.data(), 1, line.size(), stderr);
   }
   const LogListeners::List* listeners = Listeners().current_.load(std::memory_order_acquire);
