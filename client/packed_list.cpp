@@ -34,9 +34,8 @@ std::string DescribeHiddenChanges(const std::filesystem::path& list) {
   if (version < packedVersion) return {};
   const bool isShipped = OldResVersionManager::isUseStreamingAssets;
   return fmt::format(
-      "your changes, packed as version {}, don't show: {} has version {} already. Raise "
-      "\"version\" "
-      "in pack.json{}.",
+      "your changes don't show: they are packed as version {}, and {} has {} already. "
+      "Raise \"version\" in pack.json{}.",
       packedVersion, isShipped ? "the package" : "the phone", version,
       isShipped ? "" : ", or use another --data");
 }

@@ -24,24 +24,32 @@ namespace {
 std::atomic<bool> terminal{true};
 thread_local bool inside_listener = false;
 
-}  // namespace
+// The failure whose trace this thread has logged last. The log is used after the thread's own
+// objects have ended, too.
+thread_local bool has_told_ended = false;
+struct Told {
+  ~Told() { has_told_ended = true; }
+  std::exception_ptr failure;
+};
+thread_local Told told;
 
 // The trace of the failure that the caller is handling, for the first line that tells of it: many
 // log its text alone, among words of their own.
-static std::string_view TakeTrace(std::string_view text) {
-  thread_local std::exception_ptr told;
+std::string_view TakeTrace(std::string_view text) {
   const std::exception_ptr handled = std::current_exception();
-  if (handled == nullptr || handled == told) return {};
+  if (handled == nullptr || has_told_ended || handled == told.failure) return {};
   try {
     std::rethrow_exception(handled);
   } catch (const Error& error) {
     if (error.Trace().empty() || text.find(error.what()) == text.npos) return {};
-    told = handled;
+    told.failure = handled;
     return error.Trace();
   } catch (...) {
     return {};
   }
 }
+
+}  // namespace
 
 // From the caller of the log on. Looking up names here would take longer than everything else that
 // an error does.
