@@ -131,6 +131,7 @@ Routine LuaManager::StartUp() {
   Log::Warning("cost time, lua环境初始化完成:{0}", Time::SinceStartup());
   InstallTracebacks();
   FetchFrameFunctions();
+  Started();
 }
 
 void LuaManager::ReadSwitches() {

@@ -109,6 +109,25 @@ TEST_F(UpdateScenario, TheThirdVersionTakesAChangeBackAndStaysWithoutAServer) {
   EXPECT_TRUE(PlayWithoutServer("runs 3, restarts, runs 3"));
 }
 
+TEST_F(UpdateScenario, WhoeverPacksChangesThatNobodyWillSeeIsToldSo) {
+  const auto isTold = [&](const char* steps) {
+    ClientRun run = scenario.Start({{"steps", steps}});
+    EXPECT_TRUE(run.Finish());
+    return run.HasPrinted("don't show");
+  };
+  Release(1);
+  Release(2);
+  EXPECT_FALSE(isTold("runs 1, upgrades, runs 2"));
+  EXPECT_FALSE(isTold("runs 2"));
+  scenario.Write("bundles/art/note.txt", "changed once more");
+  scenario.Publish();
+  EXPECT_TRUE(isTold("runs 2"));
+  Release(3);
+  EXPECT_FALSE(isTold("runs 2, upgrades, runs 3"));
+  Release(1);  // the server withdraws the others
+  EXPECT_FALSE(isTold("runs 1"));
+}
+
 TEST_F(UpdateScenario, AReleaseMayComeWhileTheGameRuns) {
   Release(1);
   Release(2);

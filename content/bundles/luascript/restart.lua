@@ -9,7 +9,6 @@ local function Forget()
   for name in pairs(package.loaded) do
     if not clients[name] then package.loaded[name] = nil end
   end
-  FixedUpdate, Update, LateUpdate, OnEndOfFrame, ClickBackBtn = nil  -- the new game may have fewer
 end
 
 return function() CS.GameReStart.Instance:ExecuteCallbacks(Forget) end
