@@ -2,7 +2,9 @@
 
 #include <algorithm>
 #include <cmath>
+#include <utility>
 
+#include "engine/base/log.h"
 #include "engine/draw/camera.h"
 #include "engine/frame/time.h"
 #include "engine/object/register.h"
@@ -52,8 +54,19 @@ TextSettings UILabel::GetSettings() const {
   return settings;
 }
 
+// Texts are built anew for many reasons: what is still missing is known.
+void UILabel::ReportMissingSprite() {
+  for (const auto& [tag, first] : GetGenerator().GetSprites()) {
+    if (spriteSheet && spriteSheet->GetSprite(tag.name)) continue;
+    if (std::exchange(missingSprite_, tag.name) == tag.name) return;
+    return Log::Warning("the text of \"{0}\" has a gap: its spriteSheet has no sprite \"{1}\"",
+                        GetSceneObject()->GetName(), tag.name);
+  }
+}
+
 void UILabel::OnPopulateMesh(const SharedMesh& mesh) {
   UIText::OnPopulateMesh(mesh);
+  ReportMissingSprite();
   if (hasGradient_) {
     const std::span<UIVertex> vertices = mesh->GetVertices();
     for (size_t i = 0; i < vertices.size(); ++i) {

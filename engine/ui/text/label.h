@@ -1,6 +1,7 @@
 #pragma once
 
 #include <optional>
+#include <string>
 
 #include "engine/draw/sprite.h"
 #include "engine/ui/text/text.h"
@@ -8,7 +9,8 @@
 namespace scenix {
 
 // The richer kind of text: it knows links and sprite tags (see Markup::Label), and has a gradient
-// and an outline of its own. Sprites that its sheet doesn't have leave their room empty.
+// and an outline of its own. Sprites that its sheet doesn't have leave their room empty, and are
+// logged.
 class UILabel final : public UIText {
  public:
   // Each glyph's colour is multiplied with these, from its top to its bottom.
@@ -35,11 +37,14 @@ class UILabel final : public UIText {
   Ref<SpriteAtlas> spriteSheet;
 
  private:
+  void ReportMissingSprite();
+
   bool hasGradient_ = false;
   Color top_;
   Color bottom_;
   float outlineWidth_ = 0;
   Color outlineColor_ = kBlack;
+  std::string missingSprite_;  // the last that was logged
 };
 
 }  // namespace scenix

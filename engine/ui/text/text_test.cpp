@@ -126,6 +126,7 @@ TEST_F(TextTest, LabelFindsItsLinks) {
   EXPECT_EQ(label->FindLink({35, 30}, nullptr), "shop");
   EXPECT_EQ(label->FindLink({5, 10}, nullptr), "shop");
   EXPECT_EQ(label->FindLink({5, 30}, nullptr), std::nullopt);
+  log.Take();  // there is no sprite "a"
 }
 
 TEST_F(TextTest, LabelDrawsTheSpritesOfItsTagsAndStepsThroughThem) {
@@ -150,6 +151,12 @@ TEST_F(TextTest, LabelDrawsTheSpritesOfItsTagsAndStepsThroughThem) {
     if (seen.empty() || seen.back() != at(40)) seen.push_back(at(40));
   }
   EXPECT_GE(seen.size(), 4u);
+
+  label->SetText(R"(b<sprite name="none">)");
+  Step();
+  const std::string gap =
+      R"(Warning: the text of "Label" has a gap: its spriteSheet has no sprite "none")";
+  EXPECT_EQ(log.Take(), std::vector{gap}) << "once, however often the text is built";
 }
 
 TEST_F(TextTest, TextInTheWorldCanBeMeasuredAtOnce) {
