@@ -7,7 +7,8 @@
 function IsNull(object) end
 
 --- Has a function stand in for all methods of a name, also for the client's own calls. Of an object's
---- method it gets the object first.
+--- method it gets the object first. What can be replaced besides the methods below, such as callbacks,
+--- stands above each class.
 ---@param class table
 ---@param method string
 ---@param replacement? function # nil: as it was written

@@ -43,8 +43,9 @@ class UpdateInfo;
 // (bundle_retries.cpp); what can never succeed is answered with none. UnloadAssetBundle gives the
 // references back (bundle_unload.cpp).
 //
-// Scripts also find the members of BundlePaths, HashLists, BundleAddresses and Analytics here. C++
-// that needs no more than those includes their headers.
+// Scripts also find the members of BundlePaths, HashLists, BundleAddresses and Analytics here;
+// trackEvent passes the name and the JSON of each analytics event. C++ that needs no more than
+// those includes their headers.
 //
 // Nearly everything is static and open to the scripts. The first value of each variable, and
 // whether it lasts through a restart, stand in one place (bundle_state.cpp). Main thread, but for

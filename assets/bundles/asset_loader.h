@@ -16,9 +16,12 @@ namespace Druv::Base {
 //   AssetLoader.LoadAssetAsync("ui/shop", "", function(asset) ... end)       -- in Lua
 //   AssetLoader.UnloadAssetBundle("ui/shop", false)
 //
-// An answer comes on a later frame, never inside the call, and is none for what can't be had. Each
-// load is paired with one UnloadAssetBundle. A bundle has one main asset, so the asset's name isn't
-// looked at. Main thread.
+// An answer comes on a later frame, never inside the call, and is none for what can't be had. A
+// bundle has one main asset, so the asset's name isn't looked at. Main thread.
+//
+// Each load is paired with one UnloadAssetBundle, once nothing shows the asset any more: what
+// nobody holds is dropped when memory runs low, with all assets of the bundle and of those it
+// needs.
 class AssetLoader : public BaseLoader, public IStaticCleanup {
  public:
   using Callback = LoadConfig::Callback;

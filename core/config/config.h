@@ -14,8 +14,8 @@ namespace Druv::Base {
 // updater and the scripts fill while it runs. The functions may be called on any thread, the rest
 // on the main one, but for the atomic switch.
 //
-//   if (Config::IsTrue("p_CheckFakeBundle")) ...
-//   const scenix::Value version = Config::GetConfigValue("curExternalVersion", "");
+//   if Config.IsTrue "p_CheckFakeBundle" then ... end       -- in Lua
+//   local version = Config.GetConfigValue("curExternalVersion", "")
 class Config {
  public:
   static inline bool EnableMoveAttackBehaviour = true;

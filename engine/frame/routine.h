@@ -46,8 +46,7 @@ class AsyncOperation {
 // is more, whatever it waits for; nested routines are stepped with it, and errors reach the caller.
 
 // A function that runs over many frames. Methods return one that hasn't begun yet, and
-// Component::StartRoutine runs it. Scripts can't write one; they wait by timers
-// (BaseObject::AddTimer).
+// Component::StartRoutine runs it. Scripts can't write one; they wait by timers.
 class [[nodiscard]] Routine {
  public:
   struct promise_type;

@@ -11,7 +11,7 @@ struct ssl_st;
 namespace scenix {
 
 // The client's side of TLS over a connected socket, which outlives it. The server's certificate has
-// to be valid (authorities.h) and made for `host`, a name or an address; anything
+// to be valid (authorities.h tells whose are) and made for `host`, a name or an address; anything
 // else is a failure like a broken connection. One thread at a time.
 class TlsStream final : public SocketStream {
  public:

@@ -85,11 +85,11 @@ class AssetsUpdator : public scenix::Component {
   static scenix::EventOf<void(ErrCode code, const std::string& message)> OnError;
   static scenix::Event<> OnCompleted;
   static scenix::Event<Status> OnStatusChanged;  // also when it is set to what it was
-  static scenix::EventOf<void(const std::string& version)> StartDownloadApk;
-  static scenix::EventOf<void(bool isUpdated)> IsUpdateDll;
+  static scenix::EventOf<void(const std::string& versionOrArchive)> StartDownloadApk;
+  static scenix::EventOf<void(bool isUpdating)> IsUpdateDll;
   static scenix::Event<> onSetReviewFinish;
   static scenix::Event<> onSetReviewFinishHost;
-  static scenix::EventOf<void(const std::string& url)> OnUpdateDriverNodeUrl;
+  static scenix::EventOf<void(const std::string& extParams)> OnUpdateDriverNodeUrl;
   static scenix::Event<> OnInitDynamicUrl;  // raised by scripts only
 
   // --- State of the process. Others only read the maps.
@@ -145,7 +145,7 @@ class AssetsUpdator : public scenix::Component {
   static void RaiseError(ErrCode code, const std::string& message);
   static void SetRestartGameMark(bool value);
   static void RegisterDriverNodeUpdateCb(
-      const scenix::Delegate<void(const std::string& url)>& callback);
+      const scenix::Delegate<void(const std::string& extParams)>& callback);
   static void RegisterInitDynamicUrlCb(const scenix::Delegate<void()>& callback);
   static void SetHookResKey();
   static void EnableHotrun();

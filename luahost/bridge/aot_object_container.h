@@ -23,7 +23,8 @@ class MethodHandle;
 //
 // A registered method is made into a callable at its first call, and the callable is kept for each
 // target. It outlives the registration: removing or replacing an id leaves it as it is. Failures
-// are logged, and the caller gets none. Callables are of some kinds (callable.h). Main thread.
+// are logged, and the caller gets none. A callable is of one of a few kinds (callable.h). Main
+// thread.
 class AotObjectContainer {
  public:
   using Value = scenix::Value;

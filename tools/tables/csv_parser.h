@@ -51,8 +51,8 @@ class CSVParser {
   static constexpr std::string_view semanticFlagPattern = R"(\{.+\}[^,]*)";
 
   // Null, and logged, for a missing file or an empty text. Empty lines count in a file, and not in
-  // a text. Load throws Error for an unknown encoding (text_encoding.h); a
-  // byte-order mark comes before its name.
+  // a text. Load throws Error for an unknown encoding (text_encoding.h); a byte-order mark comes
+  // before its name.
   static File Load(const std::string& filePath, const std::string& encodingName);
   static File LoadFileData(const std::string& strFileData);
   // With a byte-order mark. A failure is logged, and leaves the file as it was.

@@ -37,8 +37,8 @@ class UIEvent {
   Event<A...> listeners_;
 };
 
-// How widgets hold their events; register the field with Stored(). ui_event.cpp lists
-// the argument types that there are.
+// How widgets hold their events; register the field with Stored(). ui_event.cpp lists the
+// argument types that there are.
 //
 //   WidgetEvent<bool> onValueChanged = MakeEvent<bool>();
 template <class... A>
