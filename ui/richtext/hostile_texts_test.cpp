@@ -37,6 +37,9 @@ TEST_F(HostileTexts, JumbledMarkupFailsNowhere) {
     Convert(text);
     Show(text);
   }
+  for (const std::string& line : log.Take()) {
+    EXPECT_NE(line.find("has a gap"), line.npos) << "more than a missing sprite: " << line;
+  }
 }
 
 // Time or memory in the square of these lengths is more than a test has.
