@@ -171,6 +171,13 @@ TEST_F(HotfixSteps, AMethodOfASharedBaseIsReplacedForOneClass) {
   EXPECT_THAT(replace("Loft", "nil"), ElementsAre(5, 5, 5, 5));
 }
 
+TEST_F(HotfixSteps, AFailureReachesTheCallerAlsoWhereTheMethodItselfCannotFail) {
+  const auto loft = std::make_shared<Mill::Loft>();
+  EXPECT_EQ(Run("hotfix(Mill.Loft, 'Count', function() error 'no loft' end)"), "");
+  EXPECT_THROW(loft->Count(), LuaError);
+  EXPECT_EQ(Run("hotfix(Mill.Loft, 'Count', nil)"), "");
+}
+
 TEST_F(HotfixSteps, WhatWouldReachOtherClassesOrNoCallerIsRefused) {
   EXPECT_EQ(Run("hotfix(Mill.Scales, 'Tare', print)"),
             "Mill.Scales.Tare can't be replaced: it lies in a base without virtual methods, whose "

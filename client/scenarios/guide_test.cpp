@@ -1,5 +1,4 @@
 #include <string>
-#include <utility>
 
 #include "client/scenarios/test_scenario.h"
 #include "engine/base/file.h"
@@ -8,34 +7,44 @@
 namespace client {
 namespace {
 
-// The blocks of Lua in a page as a module: a list of {line, run, prints}.
-std::string ExamplesOf(const std::string& page) {
-  std::string module = "return {\n";
-  std::string prints;
-  bool isInside = false;
+// Adds a page's blocks of Lua to `module`, a list of {place, run, prints}, and writes its blocks of
+// JSON to the sources, under the name that stands in backticks above each.
+void TakeExamples(const std::string& page, Scenario& scenario, std::string& module) {
+  std::string block, place, text, prints, name;
   int number = 0;
-  for (const std::string& line : scenix::Split(page, '\n')) {
+  for (const std::string& line : scenix::Split(scenix::TryReadText(page).value(), '\n')) {
     ++number;
-    if (line == "```lua") {
-      module += "{line = " + std::to_string(number) + ", run = function()\n";
-      isInside = true;
-    } else if (line == "```") {
-      module += "end, prints = {" + std::exchange(prints, "") + "}},\n";
-      isInside = false;
-    } else if (isInside) {
-      module += line + "\n";
-      if (const size_t mark = line.find("--> "); mark != line.npos)
-        prints += "[[" + line.substr(mark + 4) + "]], ";
+    if (block.empty()) {
+      if (line.starts_with("```")) {
+        block = line;
+        place = page + ":" + std::to_string(number);
+      }
+      const size_t mark = line.find("`bundles/");
+      if (mark != line.npos) name = line.substr(mark + 1, line.find('`', mark + 1) - mark - 1);
+    } else if (line != "```") {
+      text += line + "\n";
+      const size_t mark = line.find("--> ");
+      if (mark != line.npos) prints += "[[" + line.substr(mark + 4) + "]], ";
+    } else {
+      if (block == "```json") scenario.Write(name, text);
+      if (block == "```lua") {
+        module += "{place = '" + place + "', run = function()\n" + text + "end, prints = {" +
+                  prints + "}},\n";
+      }
+      block = text = prints = name = "";
     }
   }
-  return module + "}\n";
 }
 
 TEST(GuideScenario, TheExamplesPrintWhatTheGuideSays) {
-  const std::string examples = ExamplesOf(scenix::TryReadText("docs/scripts.md").value());
-  ASSERT_NE(examples.find("run = "), examples.npos);
-  Scenario scenario("guide");
-  scenario.Write("bundles/luascript/examples.lua", examples);
+  Scenario scenario("guide", {"bundles/map"});
+  std::string examples = "return {\n";
+  for (const char* page : {"docs/scripts.md", "docs/windows.md"}) {
+    const size_t before = examples.size();
+    TakeExamples(page, scenario, examples);
+    EXPECT_GT(examples.size(), before) << page;
+  }
+  scenario.Write("bundles/luascript/examples.lua", examples + "}\n");
   EXPECT_TRUE(scenario.Play());
 }
 

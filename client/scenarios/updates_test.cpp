@@ -198,6 +198,17 @@ TEST_F(UpdateScenario, AReleaseWhoseScriptsDoNotStartLeavesTheOneBefore) {
   EXPECT_TRUE(Play("runs 1, upgrades, runs 3"));
 }
 
+TEST_F(UpdateScenario, ASampleWhoseGameShipsWithAFaultStillFetchesItsMend) {
+  const std::string good = scenix::TryReadText(scenario.Sources() / kInit).value();
+  scenario.Write(kInit, scenix::TryReadText("content/bundles/luascript/init.lua").value());
+  scenario.Write("bundles/luascript/game.lua", "a slip");
+  Release(1);
+  scenario.Write(kInit, good);
+  Release(2);
+  scenario.allowedErrors.push_back("slip'");
+  EXPECT_TRUE(Play("runs 2"));
+}
+
 TEST_F(UpdateScenario, AReleaseThatThePhoneCannotReadLeavesTheOneBefore) {
   Release(1);
   const scenix::ValueMap good = scenix::pack::ReadMap(scenario.Sources() / kGameConfig);

@@ -313,6 +313,8 @@ void ThrowWrongValue(const char* wanted, const Value& got) {
       "none", "bool",  "int32", "uint32", "int64",         "uint64", "float",   "double",
       "text", "bytes", "list",  "map",    "engine object", "object", "function"};
   const char* kind = got.AsScript() != nullptr ? "table" : kKinds[static_cast<int>(got.GetKind())];
+  const auto* object = got.As<Ref<Object>>();
+  if (object != nullptr && *object) kind = (*object)->GetClass()->GetFullName().c_str();
   throw Error(fmt::format("expected {}, got {}", wanted, kind));
 }
 

@@ -196,6 +196,8 @@ TEST_F(StoredTest, ADamagedTextNamesItsFaultAndLeavesNothing) {
       {R"({"name": "a", "components": [{"class": "Panel", "fields": {"mood": "Merry"}}]})",
        "Merry"},
       {R"({"name": "a", "components": [{"class": "Panel", "fields": {"other": "#b"}}]})", "#b"},
+      {R"({"name": "a", "components": [{"class": "Panel", "fields": {"other": "art/table"}}]})",
+       "expected StoredSample.Panel, got StoredSample.Table"},
       {R"({"name": "a", "id": "x", "components": [{"class": "Panel", "fields": {"other": "#x"}}],
           "children": [{"name": "b", "id": "x"}]})",
        "\"x\""},

@@ -66,6 +66,15 @@ TEST_F(CanvasTest, CopyOfATemplateHangsInItsNewParent) {
   EXPECT_TRUE(Near(copy->GetTransform()->Find("Icon")->GetPosition(), {390, 365, 0}));
 }
 
+TEST_F(CanvasTest, WhatHangsInAnObjectKeepsItsPlaceWhenThatBecomesAnElement) {
+  const auto object = SceneObject::Create("Panel");
+  object->GetTransform()->SetParent(canvas->GetTransform(), false);
+  const auto corner = RectangleOf(Add("Corner", {10, 20, 0, 0}, object));
+  object->AddComponent<UIImage>();
+  EXPECT_EQ(corner->GetAnchoredPosition(), Vector2(10, 20));
+  EXPECT_TRUE(Near(corner->GetWorldCorners()[0], {160, 170, 0}));
+}
+
 TEST_F(CanvasTest, ScalerMeetsTheScreen) {
   const auto scaler = canvas->AddComponent<UICanvasScaler>();
   scaler->referenceResolution = {800, 200};

@@ -15,8 +15,10 @@ Ref<UIRectangle> UIRectangle::Of(const Ref<Component>& component) {
 }
 
 Ref<UIRectangle> UIRectangle::GetOrAdd(const Ref<SceneObject>& object) {
-  const auto present = object->GetComponent<UIRectangle>();
-  return present ? present : object->AddComponent<UIRectangle>();
+  if (const auto present = object->GetComponent<UIRectangle>()) return present;
+  const auto added = object->AddComponent<UIRectangle>();
+  added->TellChange({}, added->GetRect());  // what is below it was placed without one
+  return added;
 }
 
 Ref<UIRectangle> UIRectangle::GetParent() const {

@@ -41,6 +41,7 @@ void ScrollRectTable::Start() {
   if (!moveContainer) moveContainer = UIRectangle::Of(this);
   if (!tileItem)
     tileItem = GetSceneObject()->GetComponentInChildren<ScrollRectItem>(Include::Inactive);
+  if (!tileItem) Log::Error("the list {0} can't show rows: it has no ScrollRectItem", GetName());
   if (moveContainer) {
     beginPosition = {moveContainer->GetAnchoredPosition(), 0};
     moveContainer->SetPivot({0, 1});

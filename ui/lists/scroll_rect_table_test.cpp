@@ -1,5 +1,8 @@
 #include "ui/lists/scroll_rect_table.h"
 
+#include <gmock/gmock.h>
+
+#include "engine/base/log_recorder.h"
 #include "engine/ui/test_screen.h"
 #include "engine/ui/widgets/scroll_view.h"
 #include "luahost/lua_behaviour.h"
@@ -11,6 +14,9 @@ namespace {
 
 using namespace scenix;
 using Druv::Script::LuaEnvironment;
+using testing::AllOf;
+using testing::Contains;
+using testing::HasSubstr;
 
 constexpr char kInit[] = R"(
   function Update() end
@@ -126,6 +132,13 @@ TEST_F(ScrollRectTableTest, DataThatCameBeforeTheStartIsShown) {
   EXPECT_EQ(Rendered(), "r1 r2 r3");
   EXPECT_EQ(list->pageSize, 12);
   EXPECT_EQ(view->content->GetSize(), Vector2(200, 100));
+}
+
+TEST_F(ScrollRectTableTest, AListWithoutATemplateSaysWhyItIsEmpty) {
+  DestroyImmediate(view->content->GetTransform()->Find("Tile")->GetSceneObject());
+  LogRecorder log;
+  Fill(3);
+  EXPECT_THAT(log.Take(), Contains(AllOf(HasSubstr("Content"), HasSubstr("ScrollRectItem"))));
 }
 
 TEST_F(ScrollRectTableTest, RecordsComeAndGo) {

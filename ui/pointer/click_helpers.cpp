@@ -15,7 +15,9 @@ void TMPLinkHandler::Awake() {
 }
 
 void TMPLinkHandler::OnPointerClick(const PointerData& eventData) {
-  const auto link = glyphon->FindLink(eventData->position, Camera::GetMain());
+  const Ref<UICanvas> canvas = UICanvas::Above(this);
+  const bool isOverlay = canvas && canvas->IsOverlay();
+  const auto link = glyphon->FindLink(eventData->position, isOverlay ? nullptr : Camera::GetMain());
   if (link) HandleLinkClick(*link);
 }
 

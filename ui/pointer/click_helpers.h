@@ -5,7 +5,8 @@
 
 namespace global {
 
-// Reports clicks on the links of the label on its object, as the main camera sees them.
+// Reports clicks on the links of the label on its object, as the main camera sees them. An overlay
+// canvas is seen without a camera.
 class TMPLinkHandler : public scenix::Component, public scenix::ClickHandler {
  public:
   void HandleLinkClick(const std::string& linkId);

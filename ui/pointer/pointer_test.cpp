@@ -127,6 +127,12 @@ TEST_F(PointerTest, LinkOfALabelIsReported) {
   Tap({5, 10});
   Tap({35, 10});
   EXPECT_EQ(links, "7");
+
+  const auto camera = SceneObject::Create("Camera");  // sees the map below the window
+  camera->SetTag("MainCamera");
+  camera->AddComponent<Camera>();
+  Tap({35, 10});
+  EXPECT_EQ(links, "77");
 }
 
 }  // namespace

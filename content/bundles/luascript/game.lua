@@ -15,7 +15,6 @@ local player = require "player"
 local roster = require "roster"
 local season = require "season"
 local tables = require "tables"
-local upgrade = require "upgrade"
 
 local game = {}
 local onTheWay = 0
@@ -43,7 +42,6 @@ function game.Start()
   MainLoop.Instance:RegisterApplicationPauseHandler(OnPause)
   -- The client keeps such a handler across a restart, and with it all of this game.
   CS.GameReStart.Instance:RegisterCallback(function() MainLoop.Instance:UnRegisterApplicationPauseHandler(OnPause) end)
-  upgrade.Check()
   account.LogIn()
   season.Mend()
   music.Play()

@@ -1,6 +1,7 @@
--- The first module that runs. From then on the client calls those of these global functions that
--- exist: FixedUpdate(step), Update(delta), LateUpdate(), OnEndOfFrame(), ClickBackBtn(isSecond).
+-- The first module that runs. When it has, the client calls those of these global functions that exist:
+-- FixedUpdate(step), Update(delta), LateUpdate(), OnEndOfFrame(), ClickBackBtn(isSecond).
 require "restart"
+require "upgrade".Check()  -- before the game, so that one that doesn't start still fetches its mend
 local game = require "game"
 
 function Update(delta) game.Update(delta) end

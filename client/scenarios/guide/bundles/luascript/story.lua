@@ -1,4 +1,4 @@
--- Plays the examples of the guide for script writers, which the test has put beside this module.
+-- Plays the examples of the guides for script writers, which the test has put beside this module.
 local scenario = require "scenario"
 
 return function()
@@ -11,6 +11,6 @@ return function()
     end
     setfenv(example.run, setmetatable({print = Print}, {__index = _G}))()
     scenario.Await(function() return #printed >= #example.prints end)
-    scenario.Equal(printed, example.prints, "what the example of line " .. example.line .. " prints")
+    scenario.Equal(printed, example.prints, "what the example at " .. example.place .. " prints")
   end
 end
