@@ -1,4 +1,5 @@
-// The game client: ./run [--frames N] [--package DIR] [--data DIR] [--profile FILE]
+// The game client, as ./run starts it. Its log goes to standard error; standard output has what the
+// scripts print and raise.
 #include <cstdint>
 #include <cstdio>
 #include <exception>
@@ -7,6 +8,8 @@
 #include <utility>
 
 #include "client/options.h"
+#include "client/packed_list.h"
+#include "client/script_errors.h"
 #include "core/logging/log_debug.h"
 #include "engine/asset/asset.h"
 #include "engine/asset/byte_source.h"
@@ -15,6 +18,7 @@
 #include "engine/frame/fixed_step.h"
 #include "engine/frame/frame_loop.h"
 #include "engine/scene/scenes.h"
+#include "luahost/lua_manager.h"
 
 namespace {
 
@@ -41,12 +45,26 @@ void OpenResources() {
   }
 }
 
+// Once it has come, whoever has packed it hears of changes that it doesn't have.
+void AwaitGame(bool& hasCome, const std::filesystem::path& packed) {
+  Druv::Script::LuaManager::Started.Add([&hasCome, packed] {
+    if (std::exchange(hasCome, true) || packed.empty()) return;
+    const std::string line = client::DescribeHiddenChanges(packed);
+    if (!line.empty()) std::puts(line.c_str());
+  });
+}
+
 }  // namespace
 
 int main(int count, char** arguments) {
+  std::setvbuf(stdout, nullptr, _IOLBF, BUFSIZ);  // through a pipe, too, lines arrive at once
+  static const auto* const errors = new client::ScriptErrors(stdout, stderr);
+  static_cast<void>(errors);  // outlives every thread that may log
   int status = 0;
+  bool hasCome = false;
   try {
     const client::Options options = client::ReadOptions({arguments + 1, arguments + count});
+    AwaitGame(hasCome, options.packed);
     if (!options.profile.empty()) UseProfile(options.profile);
     Device::SetFolders(options.data, options.package);
     OpenResources();
@@ -57,6 +75,10 @@ int main(int count, char** arguments) {
     scenix::FixedStep::SetSeconds(options.step);
     scenix::FrameLoop::Run(options.frames);
     scenix::FrameLoop::Reset();
+    if (!hasCome) {
+      std::puts("no game came: the module \"init\" of the bundle luascript never ran to its end");
+      status = client::kNoGame;
+    }
   } catch (const std::exception& error) {
     std::fprintf(stderr, "%s\n", error.what());
     status = 1;

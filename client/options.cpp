@@ -11,7 +11,8 @@ namespace client {
 namespace {
 
 constexpr char kUsage[] =
-    "usage: client [--frames N] [--step SECONDS] [--package DIR] [--data DIR] [--profile FILE]";
+    "usage: client [--frames N] [--step SECONDS] [--package DIR] [--data DIR] [--profile FILE] "
+    "[--packed FILE]";
 
 int64_t ReadCount(std::string_view text) {
   int64_t count = 0;
@@ -49,6 +50,8 @@ Options ReadOptions(std::span<char* const> arguments) {
       options.data = value;
     else if (name == "--profile")
       options.profile = value;
+    else if (name == "--packed")
+      options.packed = value;
     else
       throw scenix::Error(kUsage);
   }

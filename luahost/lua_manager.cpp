@@ -40,14 +40,19 @@ using scenix::Time;
 
 namespace {
 
-// Gives a function that has those modules forgotten that are loaded from here on.
-constexpr char kNoteModules[] = R"(
-  local known = {}
-  for name in pairs(package.loaded) do known[name] = true end
-  return function()
-    for name in pairs(package.loaded) do
-      if not known[name] then package.loaded[name] = nil end
+// Gives a function that puts the modules and global names back as they are now.
+constexpr char kNoteNames[] = R"(
+  local restores = {}
+  for _, names in ipairs {package.loaded, _G} do
+    local was = {}
+    for name, value in pairs(names) do was[name] = value end
+    restores[#restores + 1] = function()
+      for name in pairs(names) do names[name] = was[name] end
+      for name, value in pairs(was) do rawset(names, name, value) end
     end
+  end
+  return function()
+    for _, restore in ipairs(restores) do restore() end
   end)";
 
 void TrackLoading(int32_t begin) {
@@ -126,6 +131,7 @@ Routine LuaManager::StartUp() {
   Log::Warning("cost time, lua环境初始化完成:{0}", Time::SinceStartup());
   InstallTracebacks();
   FetchFrameFunctions();
+  Started();
 }
 
 void LuaManager::ReadSwitches() {
@@ -184,15 +190,15 @@ void LuaManager::SetLuaGlobals() {
 
 // False when the game starts over, with another version.
 bool LuaManager::RunInit() {
-  const auto forgetModules =
-      scenix::FromValue<scenix::Delegate<void()>>(luaEnv->Run(kNoteModules, "chunk").at(0));
+  const auto restoreNames =
+      scenix::FromValue<scenix::Delegate<void()>>(luaEnv->Run(kNoteNames, "chunk").at(0));
   try {
     luaEnv->Run("require \"init\"", "chunk");
     return true;
   } catch (const std::exception& error) {
     if (!Base::RunningVersion::GiveUp("its scripts don't start")) throw;
-    Log::Error(error.what());
-    forgetModules();  // the next version's have the same names
+    Log::Exception(error, this);
+    restoreNames();  // the next version has the same, or none of them
     return false;
   }
 }

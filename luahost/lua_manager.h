@@ -10,6 +10,7 @@
 
 #include "assets/versions/hash_check.h"
 #include "core/config/res_key.h"
+#include "engine/base/event.h"
 #include "engine/lua/lua_env.h"
 #include "engine/scene/component.h"
 #include "luahost/script_compiler.h"
@@ -55,6 +56,9 @@ class LuaManager : public scenix::Component {
   static std::string PBAssetBundleNameWithSeason();
   static std::string PBAssetVFSBundleNameWithSeason();
   static bool IsSystem32();
+
+  // The module "init" has run to its end, at the start and after each restart.
+  static inline scenix::Event<> Started;
 
   // What MainLoop calls; empty until the scripts run, and for functions that they don't have.
   scenix::Delegate<void(bool)> ClickBackBtn;

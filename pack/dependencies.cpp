@@ -5,6 +5,7 @@
 
 #include "engine/base/error.h"
 #include "engine/base/log.h"
+#include "engine/base/nearest.h"
 #include "engine/scene/stored.h"
 
 namespace scenix::pack {
@@ -61,7 +62,7 @@ std::vector<uint32_t> Dependencies::Find(const SourceBundle& bundle,
     try {
       content.references = FindReferences(content);
       for (const std::string& reference : content.references) {
-        if (!Holds(bundle, reference)) needed.insert(FindBundle(reference, content));
+        if (!Holds(bundle, reference)) needed.insert(FindBundle(reference, bundle, content));
       }
     } catch (const Error& error) {
       throw Error("bundle " + bundle.name + ": " + error.what());
@@ -71,14 +72,28 @@ std::vector<uint32_t> Dependencies::Find(const SourceBundle& bundle,
   return {needed.begin(), needed.end()};
 }
 
-uint32_t Dependencies::FindBundle(std::string_view reference, const BundleContent& from) const {
+uint32_t Dependencies::FindBundle(std::string_view reference, const SourceBundle& bundle,
+                                  const BundleContent& from) const {
   const size_t colon = reference.find(':');
   const auto found = places_.find(reference.substr(0, colon));
   if (found == places_.end() || (colon != std::string_view::npos &&
                                  !Holds(bundles_[found->second], reference.substr(colon + 1)))) {
-    throw Error(Format("{0} refers to {1}, which is no asset", from.name, reference));
+    const std::string nearest = FindNearest(reference, ListNames(bundle));
+    throw Error(Format("{0} refers to {1}, which is no asset{2}", from.name, reference,
+                       nearest.empty() ? "" : "; did you mean " + nearest + "?"));
   }
   return found->second;
+}
+
+// All that a text in the bundle may refer to.
+std::vector<std::string> Dependencies::ListNames(const SourceBundle& bundle) const {
+  std::vector<std::string> names;
+  for (const SourceFile& file : bundle.files) names.push_back(file.name);
+  for (const SourceBundle& other : bundles_) {
+    names.push_back(other.name);
+    for (const SourceFile& file : other.files) names.push_back(other.name + ":" + file.name);
+  }
+  return names;
 }
 
 }  // namespace scenix::pack

@@ -23,7 +23,9 @@ class Dependencies {
                              std::vector<BundleContent>& contents) const;
 
  private:
-  uint32_t FindBundle(std::string_view reference, const BundleContent& from) const;
+  uint32_t FindBundle(std::string_view reference, const SourceBundle& bundle,
+                      const BundleContent& from) const;
+  std::vector<std::string> ListNames(const SourceBundle& bundle) const;
 
   const std::vector<SourceBundle>& bundles_;
   std::unordered_map<std::string_view, uint32_t> places_;

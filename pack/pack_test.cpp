@@ -110,7 +110,9 @@ TEST_F(PackTest, FindsDependenciesInTemplates) {
     Run();
     FAIL();
   } catch (const Error& error) {
-    EXPECT_STREQ(error.what(), "bundle ui: second refers to common:frame2, which is no asset");
+    EXPECT_STREQ(error.what(),
+                 "bundle ui: second refers to common:frame2, which is no asset; did you mean "
+                 "common:frame?");
   }
 }
 

@@ -21,6 +21,7 @@
 #include "core/logging/trace_log.h"
 #include "engine/base/format.h"
 #include "engine/base/log.h"
+#include "engine/base/nearest.h"
 #include "engine/device/device.h"
 #include "engine/device/preferences.h"
 
@@ -64,6 +65,16 @@ scenix::ValueMap DescribeSource(const std::string& name, const hashCheck& list) 
           {"hc_name", list.name},
           {"hashRemote_name", remote ? Value(remote->name) : Value()},
           {"hc_is_hashRemote", remote.get() == &list}};
+}
+
+// Helps whoever has misspelt the name in a script, once: it takes a look at the whole list.
+std::string DescribeMissing(const std::string& name) {
+  constexpr char kReason[] = "no list has it";
+  static std::unordered_set<std::string> told;
+  const HashLists::List remote = HashLists::GetHashRemote();
+  if (!remote || !told.insert(name).second) return kReason;
+  const std::string nearest = scenix::FindNearest(name, remote->GetListKeys());
+  return nearest.empty() ? kReason : scenix::Format("{0}; did you mean {1}?", kReason, nearest);
 }
 
 }  // namespace
@@ -192,7 +203,9 @@ void AssetBundleManager::StartLoad(const Record& record, bool isManifest) {
   if (!list) {
     Log::Error(name + " can not load");
     // Before the lists are there nobody can tell; the check of idle records comes back to it.
-    if (HashLists::GetHashRemote() || HashLists::s_IsLocalReviewing) GiveUp(name, "no list has it");
+    if (HashLists::GetHashRemote() || HashLists::s_IsLocalReviewing) {
+      GiveUp(name, DescribeMissing(name));
+    }
     return;
   }
   if (BundlePaths::IsEncryptType(name)) return StartProtectedLoad(list, record, isManifest);

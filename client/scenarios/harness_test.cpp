@@ -1,5 +1,6 @@
 // The other scenarios are worth what these say: that a run which goes wrong fails its test.
 
+#include <filesystem>
 #include <string>
 #include <utility>
 
@@ -9,6 +10,8 @@
 
 namespace client {
 namespace {
+
+namespace fs = std::filesystem;
 
 TEST(ScenarioHarness, AStoryHasItsOwnClockAndFingersAndOutlivesRestarts) {
   EXPECT_TRUE(Scenario("harness").Play({{"way", "plays"}}));
@@ -28,6 +31,22 @@ TEST(ScenarioHarness, ARunThatGoesWrongFailsAndTellsWhy) {
     EXPECT_THAT(result.message(), testing::ContainsRegex(std::string("The run ") + reason));
   }
   EXPECT_TRUE(scenario.Play({{"way", "expects_an_error"}}));
+}
+
+// Whoever writes a game has only these lines.
+TEST(ScenarioHarness, TheClientPrintsWhatScriptsRaiseAndFailsWithoutAGame) {
+  Scenario scenario("harness");
+  ClientRun run = scenario.Start({{"way", "expects_an_error"}});
+  ASSERT_TRUE(run.Finish());
+  EXPECT_TRUE(run.HasPrinted("script error: story:")) << testing::PrintToString(run.GetLines());
+
+  scenario.Write("bundles/luascript/init.lua", "CS.scenix.FrameLoop.Quit() error 'out of luck'");
+  fs::remove_all(scenario.Package());
+  scenario.allowedErrors.push_back("out of luck");
+  const testing::AssertionResult result = scenario.Play();
+  for (const char* line : {"  script error: init:1: out of luck", "  no game came: ", "status 2"}) {
+    EXPECT_THAT(result.message(), testing::HasSubstr(line));
+  }
 }
 
 TEST(ScenarioHarness, ARunFindsWhatAKilledOneHasSaved) {

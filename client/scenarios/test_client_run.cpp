@@ -6,6 +6,8 @@
 #include <thread>
 #include <utility>
 
+#include "client/options.h"
+
 namespace client {
 
 namespace {
@@ -100,15 +102,16 @@ testing::AssertionResult ClientRun::WaitForLine(std::string_view part) {
   return WaitUntil([&] { return HasPrinted(part); });
 }
 
-testing::AssertionResult ClientRun::WaitForEnd() {
+testing::AssertionResult ClientRun::WaitForEnd(std::string_view goodEnd) {
   if (auto ended = WaitUntil([&] { return process_.HasEnded(); }); !ended) return ended;
   const std::string end = process_.DescribeBadEnd();
-  return end.empty() ? testing::AssertionSuccess() : Fail("the client has ended with " + end);
+  return end.empty() || end == goodEnd ? testing::AssertionSuccess()
+                                       : Fail("the client has ended with " + end);
 }
 
 testing::AssertionResult ClientRun::End() {
   process_.AskToEnd();
-  return WaitForEnd();
+  return WaitForEnd("status " + std::to_string(kNoGame));
 }
 
 testing::AssertionResult ClientRun::Finish() {

@@ -29,7 +29,7 @@ class ClientRun {
   testing::AssertionResult WaitForLine(std::string_view part);  // that the game prints
 
   // As when the system ends it, wherever the story is. Good when all was, and the process has ended
-  // with the status 0.
+  // with the status 0, or with that for a game that hadn't come yet.
   testing::AssertionResult End();
   // As when the battery is empty. Fails when the run had gone wrong before.
   testing::AssertionResult Kill();
@@ -39,8 +39,8 @@ class ClientRun {
   std::vector<std::string> GetLog() const { return process_.ReadErrors(); }
 
  private:
-  testing::AssertionResult WaitForEnd();
-  std::string FindFault() const;  // empty: none so far
+  testing::AssertionResult WaitForEnd(std::string_view goodEnd = {});  // besides the status 0
+  std::string FindFault() const;                                       // empty: none so far
   testing::AssertionResult Fail(const std::string& reason);
 
   const std::vector<std::string> allowedErrors_;

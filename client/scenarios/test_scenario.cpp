@@ -77,6 +77,7 @@ void Scenario::Publish() {
   for (const fs::path& file : scenix::pack::ListFiles(packed / "server")) {
     const fs::path name = file.lexically_relative(packed / "server");
     fs::create_directories((ServerFiles() / name).parent_path());
+    if (name.filename() == "files.txt") packedList_ = ServerFiles() / name;
     if (name != "update.json") fs::rename(file, ServerFiles() / name);
   }
   fs::rename(packed / "server/update.json", ServerFiles() / "update.json");
@@ -89,8 +90,8 @@ ClientRun Scenario::Start(const Settings& settings) {
   scenix::WriteFileAtomic(profileFile, scenix::WriteJson(profile));
   std::vector<std::string> variables = {"SCENARIO_server=" + Url("")};
   for (const auto& [name, value] : settings) variables.push_back("SCENARIO_" + name + "=" + value);
-  return {{"--package", Package(), "--data", Data(), "--profile", profileFile, "--step",
-           std::to_string(scenix::FixedStep::kShortestFrame)},
+  return {{"--package", Package(), "--data", Data(), "--profile", profileFile, "--packed",
+           packedList_, "--step", std::to_string(scenix::FixedStep::kShortestFrame)},
           std::move(variables),
           files,
           allowedErrors};

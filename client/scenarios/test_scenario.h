@@ -72,6 +72,7 @@ class Scenario {
   Answer Respond(const Request& request);
 
   const scenix::TestFolder folder_;
+  std::filesystem::path packedList_;  // of the latest Publish
   int runs_ = 0;
   size_t requestsTaken_ = 0;
   std::mutex mutex_;  // guards the handler

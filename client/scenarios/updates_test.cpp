@@ -109,6 +109,25 @@ TEST_F(UpdateScenario, TheThirdVersionTakesAChangeBackAndStaysWithoutAServer) {
   EXPECT_TRUE(PlayWithoutServer("runs 3, restarts, runs 3"));
 }
 
+TEST_F(UpdateScenario, WhoeverPacksChangesThatNobodyWillSeeIsToldSo) {
+  const auto isTold = [&](const char* steps) {
+    ClientRun run = scenario.Start({{"steps", steps}});
+    EXPECT_TRUE(run.Finish());
+    return run.HasPrinted("don't show");
+  };
+  Release(1);
+  Release(2);
+  EXPECT_FALSE(isTold("runs 1, upgrades, runs 2"));
+  EXPECT_FALSE(isTold("runs 2"));
+  scenario.Write("bundles/art/note.txt", "changed once more");
+  scenario.Publish();
+  EXPECT_TRUE(isTold("runs 2"));
+  Release(3);
+  EXPECT_FALSE(isTold("runs 2, upgrades, runs 3"));
+  Release(1);  // the server withdraws the others
+  EXPECT_FALSE(isTold("runs 1"));
+}
+
 TEST_F(UpdateScenario, AReleaseMayComeWhileTheGameRuns) {
   Release(1);
   Release(2);
@@ -180,6 +199,7 @@ TEST_F(UpdateScenario, AReleaseWhoseScriptsDoNotStartLeavesTheOneBefore) {
   constexpr char kHalfway[] = R"(
     require "edition"
     hotfix(CS.Druv.Base.AssetBundleManager, "IsInRemote", function() return false end)
+    function LateUpdate() error "a game that was given up is called" end
     error "'slip'")";
   for (const char* bad : {"a slip", kHalfway}) {
     SCOPED_TRACE(bad);

@@ -5,6 +5,7 @@
 #include <cerrno>
 #include <cstdint>
 #include <cstdio>
+#include <exception>
 #include <iterator>
 #include <utility>
 
@@ -22,6 +23,31 @@ namespace {
 
 std::atomic<bool> terminal{true};
 thread_local bool inside_listener = false;
+
+// The failure whose trace this thread has logged last. The log is used after the thread's own
+// objects have ended, too.
+thread_local bool has_told_ended = false;
+struct Told {
+  ~Told() { has_told_ended = true; }
+  std::exception_ptr failure;
+};
+thread_local Told told;
+
+// The trace of the failure that the caller is handling, for the first line that tells of it: many
+// log its text alone, among words of their own.
+std::string_view TakeTrace(std::string_view text) {
+  const std::exception_ptr handled = std::current_exception();
+  if (handled == nullptr || has_told_ended || handled == told.failure) return {};
+  try {
+    std::rethrow_exception(handled);
+  } catch (const Error& error) {
+    if (error.Trace().empty() || text.find(error.what()) == text.npos) return {};
+    told.failure = handled;
+    return error.Trace();
+  } catch (...) {
+    return {};
+  }
+}
 
 }  // namespace
 
@@ -114,11 +140,14 @@ void Log::WriteLine(LogLevel level, std::string_view text, std::string_view stac
     named = fmt::format("{} ({})", text, context->GetName());
     text = named;
   }
+  const std::string_view trace = TakeTrace(text);
+  if (stack.empty()) stack = trace;
   if (terminal.load(std::memory_order_relaxed)) {
     // One call, so that lines of several threads don't mix.
-    const bool endsLine = stack.empty() || stack.ends_with('\n');
+    const std::string_view below = text.find(stack) == text.npos ? stack : std::string_view();
+    const bool endsLine = below.empty() || below.ends_with('\n');
     const std::string line =
-        fmt::format("{}: {}\n{}{}", ToText(level), text, stack, endsLine ? "" : "\n");
+        fmt::format("{}: {}\n{}{}", ToText(level), text, below, endsLine ? "" : "\n");
     std::fwrite(line.data(), 1, line.size(), stderr);
   }
   const LogListeners::List* listeners = Listeners().current_.load(std::memory_order_acquire);

@@ -1,7 +1,9 @@
 #include "engine/base/log.h"
 
+#include <string>
 #include <thread>
 #include <utility>
+#include <vector>
 
 #include <fmt/core.h>
 #include <gtest/gtest.h>
@@ -38,6 +40,22 @@ TEST_F(LogTest, OnlyFailuresCarryAStack) {
   EXPECT_EQ(lines[2].first, "Error no file");
   EXPECT_NE(lines[2].second.find("engine_test+0x"), std::string::npos) << lines[2].second;
   EXPECT_EQ(lines[3], std::pair(std::string("Exception bad script"), std::string("main.lua:3")));
+}
+
+TEST_F(LogTest, TheFirstLineThatTellsAScriptsErrorHasItsTraceback) {
+  std::vector<std::string> lines;
+  Listen([&](const LogLine& line) {
+    if (line.stack.starts_with("stack traceback:")) lines.emplace_back(line.text);
+  });
+  try {
+    throw Error("main:3: no luck", "stack traceback:\n\tmain:3: in function 'play'");
+  } catch (const std::exception& error) {
+    Log::Info("another try");
+    Log::Warning("the callback failed: {0}", error.what());
+    Log::Error("sent: {0}", error.what());
+  }
+  Log::Error("main:3: no luck");
+  EXPECT_EQ(lines, std::vector<std::string>{"the callback failed: main:3: no luck"});
 }
 
 TEST_F(LogTest, AListenerMayLogFailAndLeave) {

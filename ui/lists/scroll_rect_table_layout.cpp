@@ -78,7 +78,8 @@ void ScrollRectTable::SetMaxScrollIndex() {
   if (!window || !moveContainer) return;
   const int axis = direction == Direction::Right ? 0 : 1;
   const float hidden = std::abs(moveContainer->GetSize()[axis]) - std::abs((*window)[axis]);
-  const float step = padding[axis] + tileSize[axis];
+  const bool isConfigured = tileSize[axis] > 1;  // below it is a share, or the template's
+  const float step = isConfigured ? padding[axis] + tileSize[axis] : GetStep()[axis];
   maxScrollIndex = hidden > 0 && step != 0 ? TruncateToInt(hidden / step) : 0;
 }
 
@@ -132,7 +133,7 @@ void ScrollRectTable::PlayAppearance(const Ref<Transform>& view) const {
 
 Vector3 ScrollRectTable::GetCurPosByIndex(int index, bool needMaxScroll) const {
   if (columns < 0) return {moveContainer->GetAnchoredPosition(), 0};
-  if (needMaxScroll) index = std::min(index, maxScrollIndex);
+  if (needMaxScroll) index = std::min(index, maxScrollIndex * std::max(columns, 1));  // it is a row
   const Vector2 way = GetStep() * static_cast<float>(columns == 0 ? index : index / columns);
   Vector3 position = beginPosition;
   if (columns == 0 && direction == Direction::Right)

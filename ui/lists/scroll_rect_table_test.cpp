@@ -204,6 +204,16 @@ TEST_F(ScrollRectTableTest, LaterScrollCancelsTheEarlierAndStopsAtTheEnd) {
   EXPECT_EQ(view->content->GetAnchoredPosition().y, 300);
 }
 
+TEST_F(ScrollRectTableTest, AGridOfTheTemplatesSizeAlsoScrollsToItsEndAndNoFurther) {
+  list->columns = 2;
+  list->tileSize = {};
+  Fill(20);
+  Run("list:ScrollTo(7, 0, nil, true)");
+  EXPECT_EQ(view->content->GetAnchoredPosition().y, 150);
+  Run("list:ScrollTo(19, 0, nil, true)");
+  EXPECT_EQ(view->content->GetAnchoredPosition().y, 300);
+}
+
 TEST_F(ScrollRectTableTest, ReportTableWrapsTheCallbacksToTheEnd) {
   Run(R"(scrollrect_table_report = {
            getCanReportScrollRect = function() return 1 end,

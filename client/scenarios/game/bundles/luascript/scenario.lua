@@ -26,8 +26,6 @@ local CREEP = engine.FixedStep.seconds  -- as the client was started
 local story
 local updates = {}
 
-io.stdout:setvbuf "line"
-
 -- What the test has given to this run, as text.
 function scenario.Setting(name) return os.getenv("SCENARIO_" .. name) end
 
