@@ -67,13 +67,20 @@ scenix::ValueMap DescribeSource(const std::string& name, const hashCheck& list) 
           {"hc_is_hashRemote", remote.get() == &list}};
 }
 
-// Helps whoever has misspelt the name in a script, once: it takes a look at the whole list.
+// Helps whoever has misspelt the name in a script. A game that is out may ask for many that it can
+// do without, and has no time for that: once each, a few in all, and of the same folder.
 std::string DescribeMissing(const std::string& name) {
   constexpr char kReason[] = "no list has it";
-  static std::unordered_set<std::string> told;
+  constexpr size_t kMostHelped = 10;
+  static std::unordered_set<std::string> helped;
   const HashLists::List remote = HashLists::GetHashRemote();
-  if (!remote || !told.insert(name).second) return kReason;
-  const std::string nearest = scenix::FindNearest(name, remote->GetListKeys());
+  if (!remote || helped.size() == kMostHelped || !helped.insert(name).second) return kReason;
+  std::vector<std::string> names = remote->GetListKeys();
+  const size_t folder = name.rfind('/') + 1;
+  std::erase_if(names, [&](const std::string& other) {
+    return other.rfind('/') + 1 != folder || name.compare(0, folder, other, 0, folder) != 0;
+  });
+  const std::string nearest = scenix::FindNearest(name, names);
   return nearest.empty() ? kReason : scenix::Format("{0}; did you mean {1}?", kReason, nearest);
 }
 

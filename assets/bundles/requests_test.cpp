@@ -44,7 +44,9 @@ using scenix::Ref;
 using scenix::SceneObject;
 using scenix::TestServer;
 using scenix::Value;
+using testing::Contains;
 using testing::ElementsAre;
+using testing::HasSubstr;
 using testing::IsEmpty;
 using M = AssetBundleManager;
 
@@ -147,6 +149,13 @@ TEST_F(Requests, CountForTheBundleAndForAllItNeeds) {
   AssetLoader::UnloadAssetBundle(kHero, true);  // once too often
   EXPECT_EQ(CountOf(kHero), 0);
   EXPECT_EQ(CountOf(kFace), 0);
+}
+
+TEST_F(Requests, ForAMisspeltNameSayWhichIsNear) {
+  scenix::LogRecorder log;
+  AssetLoader::LoadAssetAsync("art/face", "", Note());
+  EXPECT_THAT(WaitForAnswers(1), ElementsAre("none"));
+  EXPECT_THAT(log.Take(), Contains(HasSubstr("did you mean art/face.txt?")));
 }
 
 TEST_F(Requests, AreAnsweredInOrderAndOneThatFailsStopsNoOther) {
