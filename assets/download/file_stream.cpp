@@ -2,7 +2,6 @@
 
 #include <cerrno>
 #include <cstring>
-#include <filesystem>
 
 #include <fcntl.h>
 #include <fmt/core.h>
@@ -10,14 +9,13 @@
 #include <unistd.h>
 
 #include "engine/base/error.h"
+#include "engine/base/file.h"
 #include "engine/object/register.h"
 
 namespace Druv::Base {
 
-FileStream::FileStream(const std::string& path) : path_(path) {
-  std::error_code ignored;  // opening tells the reason
-  std::filesystem::create_directories(std::filesystem::path(path).parent_path(), ignored);
-  fd_ = open(path.c_str(), O_RDWR | O_CREAT | O_CLOEXEC, 0644);
+FileStream::FileStream(const std::string& path)
+    : path_(path), fd_(scenix::OpenToWrite(path, O_RDWR)) {
   if (fd_ < 0) ThrowError("open");
 }
 

@@ -32,7 +32,7 @@ class FileStream {
 
   const std::string path_;
   mutable std::mutex mutex_;  // held during every use of fd_, so that it can't change meanwhile
-  int fd_ = -1;
+  int fd_;
 };
 
 }  // namespace Druv::Base

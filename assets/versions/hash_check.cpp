@@ -296,7 +296,7 @@ void hashCheck::SetDirty(bool dirty) {
 void hashCheck::Dispose() {
   std::lock_guard lock(lock_);
   entries_->reset();
-  key2mark = mark2list = langkey2mark = langmark2list = std::nullopt;
+  for (auto* marks : {&key2mark, &mark2list, &langkey2mark, &langmark2list}) marks->reset();
   collection2mark = {};
   acc = std::nullopt;
   pathFunc = nullptr;

@@ -7,6 +7,8 @@
 #include <sys/stat.h>
 #include <unistd.h>
 
+#include "engine/base/file.h"
+
 namespace Druv::Base {
 
 void LogFile::CheckValidPath(const std::string& path) {
@@ -17,7 +19,7 @@ void LogFile::CheckValidPath(const std::string& path) {
 bool LogFile::Open(const std::string& path) {
   Close();
   CheckValidPath(path);
-  fd_ = open(path.c_str(), O_WRONLY | O_APPEND | O_CREAT | O_CLOEXEC, 0644);
+  fd_ = scenix::OpenToWrite(path, O_WRONLY | O_APPEND);
   if (fd_ < 0) return false;
   struct stat info {};
   fstat(fd_, &info);

@@ -73,6 +73,14 @@ void WriteAll(int fd, std::span<const uint8_t> content, const std::filesystem::p
   }
 }
 
+// False with errno set when the folder that the file belongs in can't be made.
+bool MakeFolderOf(const std::filesystem::path& file) {
+  std::error_code error;
+  if (file.has_parent_path()) std::filesystem::create_directories(file.parent_path(), error);
+  if (error) errno = error.value();
+  return !error;
+}
+
 // A new file that gets its name when it is complete, so that a killed process leaves no part of it
 // behind. Negative where the file system can't do that.
 int OpenNameless(const std::filesystem::path& folder) {
@@ -130,8 +138,7 @@ size_t FileReader::Read(std::span<uint8_t> buffer) {
 }
 
 void WriteFileAtomic(const std::filesystem::path& path, std::span<const uint8_t> content) {
-  std::error_code ignored;  // open reports what matters
-  if (path.has_parent_path()) std::filesystem::create_directories(path.parent_path(), ignored);
+  if (!MakeFolderOf(path)) ThrowSystemError("write", path);
   static std::atomic<uint32_t> counter{0};
   const std::filesystem::path beside =
       path.string() + fmt::format(".{}-{}.tmp", getpid(), counter.fetch_add(1));
@@ -155,6 +162,10 @@ void WriteFileAtomic(const std::filesystem::path& path, std::span<const uint8_t>
 void WriteFileAtomic(const std::filesystem::path& path, std::string_view content) {
   WriteFileAtomic(path,
                   std::span(reinterpret_cast<const uint8_t*>(content.data()), content.size()));
+}
+
+int OpenToWrite(const std::filesystem::path& path, int flags) {
+  return MakeFolderOf(path) ? open(path.c_str(), flags | O_CREAT | O_CLOEXEC, 0644) : -1;
 }
 
 void MakeRoomForFile(const std::filesystem::path& path) {

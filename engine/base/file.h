@@ -45,6 +45,10 @@ class FileReader {
 void WriteFileAtomic(const std::filesystem::path& path, std::span<const uint8_t> content);
 void WriteFileAtomic(const std::filesystem::path& path, std::string_view content);
 
+// Opens a file to write, made with its folder when missing; `flags` are those of open(). Negative
+// with errno set when that fails.
+int OpenToWrite(const std::filesystem::path& path, int flags);
+
 // What lies in the way of a file of the caller's own ends: a folder there, or a file above it.
 void MakeRoomForFile(const std::filesystem::path& path);
 

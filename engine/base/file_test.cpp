@@ -1,9 +1,13 @@
 #include "engine/base/file.h"
 
+#include <cerrno>
 #include <initializer_list>
 #include <iterator>
+#include <string>
 
+#include <fcntl.h>
 #include <gtest/gtest.h>
+#include <sys/fsuid.h>
 
 #include "engine/base/error.h"
 #include "engine/base/test_folder.h"
@@ -22,6 +26,23 @@ TEST(File, ReplacesWholeFilesAndLeavesNothingBeside) {
   EXPECT_THROW(ReadFile(root), Error);
   EXPECT_THROW(WriteFileAtomic(root / "a", std::string_view("x")), Error);
   EXPECT_EQ(std::distance(std::filesystem::directory_iterator(root), {}), 1);
+}
+
+TEST(File, TellsWhyAFolderCanNotBeMade) {
+  const TestFolder folder;
+  std::filesystem::permissions(folder.Path(), std::filesystem::perms(0555));
+  const std::filesystem::path file = folder / "new/file";
+  const int user = setfsuid(65534);  // the superuser may write everywhere
+  errno = 0;
+  EXPECT_LT(OpenToWrite(file, O_WRONLY), 0);
+  EXPECT_EQ(errno, EACCES);
+  try {
+    WriteFileAtomic(file, "content");
+    ADD_FAILURE() << "nothing was thrown";
+  } catch (const Error& error) {
+    EXPECT_EQ(std::string(error.what()), "can't write " + file.string() + ": Permission denied");
+  }
+  setfsuid(static_cast<uid_t>(user));
 }
 
 TEST(File, NamesFromOutsideStayInside) {

@@ -37,7 +37,8 @@ void Allow(int rules, const std::filesystem::path& folder, uint64_t access) {
 }
 
 int MakeRules(uint64_t handled) {
-  const landlock_ruleset_attr attributes = {handled};
+  landlock_ruleset_attr attributes = {};  // newer headers have more members
+  attributes.handled_access_fs = handled;
   return static_cast<int>(syscall(SYS_landlock_create_ruleset, &attributes, sizeof attributes, 0));
 }
 

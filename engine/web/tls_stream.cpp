@@ -26,18 +26,16 @@ std::string TakeError() {
   return text == nullptr ? fmt::format("TLS error {}", code) : text;
 }
 
-// OpenSSL's own socket layer, but a write to a closed connection fails instead of ending the
-// process with a signal.
-BIO_METHOD* SocketLayer() {
-  static BIO_METHOD* const layer = [] {
-    const BIO_METHOD* own = BIO_s_socket();
-    BIO_METHOD* method = BIO_meth_new(BIO_TYPE_SOCKET, "socket");
-    BIO_meth_set_create(method, BIO_meth_get_create(own));
-    BIO_meth_set_destroy(method, BIO_meth_get_destroy(own));
-    BIO_meth_set_ctrl(method, BIO_meth_get_ctrl(own));
-    BIO_meth_set_read(method, BIO_meth_get_read(own));
+// Writes to the socket whose descriptor its data points to. With OpenSSL's own layer a write to a
+// closed connection ends the process with a signal; here it fails.
+BIO_METHOD* Writer() {
+  static BIO_METHOD* const writer = [] {
+    BIO_METHOD* method = BIO_meth_new(BIO_TYPE_SOURCE_SINK, "writer");
+    BIO_meth_set_ctrl(method, [](BIO*, int command, long, void*) -> long {
+      return command == BIO_CTRL_FLUSH;  // nothing is held back
+    });
     BIO_meth_set_write(method, [](BIO* bio, const char* data, int size) {
-      const int fd = static_cast<int>(BIO_get_fd(bio, nullptr));
+      const int fd = *static_cast<const int*>(BIO_get_data(bio));
       const auto sent = static_cast<int>(send(fd, data, static_cast<size_t>(size), MSG_NOSIGNAL));
       BIO_clear_retry_flags(bio);
       if (sent <= 0 && BIO_sock_should_retry(sent)) BIO_set_retry_write(bio);
@@ -45,7 +43,7 @@ BIO_METHOD* SocketLayer() {
     });
     return method;
   }();
-  return layer;
+  return writer;
 }
 
 SSL_CTX* Settings() {
@@ -71,10 +69,11 @@ void TlsStream::Release::operator()(ssl_st* stream) const noexcept {
 TlsStream::TlsStream(const TcpSocket& socket, const std::string& host, Versions versions)
     : fd_(socket.GetDescriptor()), stream_(SSL_new(Settings())) {
   SSL* stream = stream_.get();
-  BIO* layer = stream == nullptr ? nullptr : BIO_new(SocketLayer());
-  if (layer == nullptr) throw Error("can't set up TLS: " + TakeError());
-  BIO_set_fd(layer, fd_, BIO_NOCLOSE);
-  SSL_set_bio(stream, layer, layer);
+  const bool canRead = stream != nullptr && SSL_set_rfd(stream, fd_) == 1;
+  BIO* writer = canRead ? BIO_new(Writer()) : nullptr;
+  if (writer == nullptr) throw Error("can't set up TLS: " + TakeError());
+  BIO_set_data(writer, const_cast<int*>(&fd_));
+  SSL_set0_wbio(stream, writer);
   if (versions == Versions::Only12) SSL_set_max_proto_version(stream, TLS1_2_VERSION);
 
   const bool isAddress = SocketAddress::Parse(host).has_value();
