@@ -1,3 +1,4 @@
+#include "assets/bundles/asset_loader.h"
 #include "assets/bundles/bundle_addresses.h"
 #include "assets/selection/split_server_res_ver_mgr.h"
 #include "core/config/config.h"
@@ -147,11 +148,16 @@ TEST_F(PlainHttp, BringsNoUpdateFileNoListAndNoBundle) {
 
   AmendServer({{"update_urls", ValueList()}, {"resource_url", Elsewhere("/resource/$file_ver/")}});
   RunUntilRefused();
-  EXPECT_EQ(game.LoadText("art/late/story.txt"), std::nullopt);
+  std::optional<Value> story;
+  Druv::Base::AssetLoader::LoadAssetAsync("art/late/story.txt", "",
+                                          [&](const Value& asset) { story = asset; });
+  RunFor(1);
+  EXPECT_TRUE(!story || story->IsNone());
   EXPECT_EQ(CountRequests("/resource/"), CountRequests("/files"));
 
   Druv::Base::GameConfig::GetCfg()->Set("ALLOW_PLAIN_HTTP", true);
   ASSERT_TRUE(RunUntil([&] { return Run("return edition") == "second"; }, kQuick));
+  EXPECT_TRUE(RunUntil([&] { return story.has_value(); }));
 }
 
 TEST_F(UpdateFile, ASavedFileIsAskedAtItsOwnAddressOnlyWhenItIsNewerAndStandsInWithItsOwnText) {
