@@ -45,8 +45,8 @@ class Input {
   static bool IsGyroscopeEnabled() noexcept;
   static void SetGyroscopeEnabled(bool enabled) noexcept;
 
-  // What the player does; the game sees it from the next frame on. Every change of a touch is seen:
-  // when several come at once, the later ones wait for a frame of their own.
+  // What the player does; the game sees it from the next frame on. A press and a release that come
+  // at once are seen in two frames; of several moves only the last is, so a drag takes some frames.
   static void PressTouch(int finger, Vector2 position);
   static void MoveTouch(int finger, Vector2 position);
   static void ReleaseTouch(int finger);

@@ -1,6 +1,5 @@
 -- A window that lists a thousand recruits with nine rows. It scrolls to the end and taps a row.
 local AssetLoader = CS.Druv.Base.AssetLoader
-local EventTriggerListener = CS.Druv.UI.EventTriggerListener
 local Input = CS.scenix.Input
 local UIUtil = CS.Common_Util.UIUtil
 
@@ -14,9 +13,9 @@ local Close
 local function Render(row, n, recruit)
   UIUtil.SetText(row, recruit.name, "Name")
   UIUtil.GetComponent(row, CS.scenix.UIImage, "Badge").color = BADGES[n % #BADGES + 1]
-  local listener = EventTriggerListener.Get(row.sceneObject)
-  listener:OnClear()
-  listener.onClick:Add(function()
+  local onClick = row.sceneObject:GetComponent(CS.scenix.UIButton).onClick
+  onClick:RemoveAllListeners()
+  onClick:AddListener(function()
     print(recruit.name .. " is chosen")
     Close()
   end)
