@@ -223,6 +223,25 @@ TEST_F(RuntimeScripts, ReachTheRegistryOfStaticState) {
   scenix::FrameLoop::Reset();
 }
 
+TEST_F(RuntimeScripts, GetAComponentBehindAnInterfaceAsItself) {
+  const auto object = scenix::SceneObject::Create("kept");
+  Run(R"(
+    hotfix(CS.Druv.Base.StaticVariableCleanupManager, "RegisterCleanupTarget", function(target)
+      seen = target
+    end)
+  )");
+  lua.GetGlobals().Set("component", object->AddComponent<Base::DontDestroyOnLoad>());
+  Run(R"(
+    assert(seen == component)
+    local Registry = CS.Druv.Base.StaticVariableCleanupManager
+    hotfix(Registry, "RegisterCleanupTarget")
+    local count = Registry.GetRegisteredTargetCount()
+    Registry.RegisterCleanupTarget(seen)
+    assert(Registry.GetRegisteredTargetCount() == count + 1)
+  )");
+  scenix::FrameLoop::Reset();
+}
+
 TEST_F(RuntimeScripts, DrawRepeatableNumbers) {
   Run(R"(
     local Random, RandomCore = CS.Druv.Common.Random, CS.Druv.Common.RandomCore

@@ -186,6 +186,7 @@ void* ShareNewContainer(const TypeInfo& type, void* memory) {
 }
 
 void* SharedAddress(const Value& value) noexcept {
+  if (const auto* object = value.As<Ref<Object>>()) return object->Token();
   if (const SharedObject* shared = value.As<SharedObject>()) return shared->object.get();
   if (ValueList* list = value.AsList()) return list;
   return value.AsMap();

@@ -261,6 +261,11 @@ std::string ToText(const Value& value) {
   }
 }
 
+Value SharedToValue(std::shared_ptr<void> whole, const Class& made) {
+  if (!made.IsObject()) return SharedObject{std::move(whole), &made};
+  return Ref<Object>(static_cast<Object*>(made.Upcast(whole.get(), ClassOf<Object>())));
+}
+
 std::shared_ptr<void> SharedFrom(const Value& value, const Class& type) {
   const Value opened =
       value.AsScript() == nullptr ? Value() : value.OpenTable();  // a record's view

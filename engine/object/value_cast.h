@@ -85,6 +85,9 @@ int64_t NumberFromKey(const std::string& key);
 std::shared_ptr<ValueList> ListFrom(const Value& value, const char* wanted = "list");
 std::shared_ptr<ValueMap> MapFrom(const Value& value);
 
+// A shared object of class `made`. An engine object that is held through an interface stays one.
+Value SharedToValue(std::shared_ptr<void> whole, const Class& made);
+
 // The shared object in `value` as `type` sees it. Throws Error when it is none, or no `type`.
 std::shared_ptr<void> SharedFrom(const Value& value, const Class& type);
 
@@ -242,7 +245,7 @@ struct ValueCast<std::shared_ptr<T>> {
       if constexpr (std::is_polymorphic_v<Plain>) {
         if (typeid(*value) != typeid(Plain)) {
           if (const Class* made = Class::OfObject(typeid(*value))) {
-            return Value(SharedObject{{object, dynamic_cast<void*>(object.get())}, made});
+            return SharedToValue({object, dynamic_cast<void*>(object.get())}, *made);
           }
         }
       }
