@@ -14,6 +14,7 @@ TEST(RuntimePace, OnlyWhatRunsOftenInAFrameIsCompiled) {
     function Count() local sum = 0 for i = 1, 20000 do sum = sum + i end end
     function HasTraces() return require "jit.util".traceinfo(1) ~= nil end
   )");
+  env.Tick();  // what that ran is counted by itself
   for (int frame = 0; frame < 500; ++frame) {
     env.Run("Play()");
     env.Tick();
