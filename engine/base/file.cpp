@@ -177,7 +177,7 @@ void MakeRoomForFile(const std::filesystem::path& path) {
   for (auto folder = path.parent_path(); folder != folder.parent_path();
        folder = folder.parent_path()) {
     if (std::filesystem::is_directory(folder, ignored)) return;
-    if (std::filesystem::remove(folder, ignored)) return;
+    if (unlink(folder.c_str()) == 0) return;  // never a folder, which another thread may just make
   }
 }
 

@@ -1,13 +1,18 @@
 #include "engine/base/file.h"
 
+#include <atomic>
+#include <barrier>
 #include <cerrno>
 #include <initializer_list>
 #include <iterator>
 #include <string>
+#include <thread>
+#include <vector>
 
 #include <fcntl.h>
 #include <gtest/gtest.h>
 #include <sys/fsuid.h>
+#include <unistd.h>
 
 #include "engine/base/error.h"
 #include "engine/base/test_folder.h"
@@ -51,6 +56,28 @@ TEST(File, NamesFromOutsideStayInside) {
            "", "/etc", "..", "a/../b", "a/..", "a\\..\\b", std::string_view("a\0b", 3)}) {
     EXPECT_THROW(JoinInside("/root", name), Error) << name;
   }
+}
+
+TEST(File, MakingRoomTakesNoFolderFromAnotherThread) {
+  constexpr int kRounds = 500;
+  const TestFolder folder;
+  std::barrier together(4);
+  std::atomic<int> failed = 0;
+  std::vector<std::jthread> writers;
+  for (int writer = 0; writer < 4; ++writer) {
+    writers.emplace_back([&, writer] {
+      for (int round = 0; round < kRounds; ++round) {
+        const auto path = folder.Path() / std::to_string(round) / "new" / std::to_string(writer);
+        together.arrive_and_wait();
+        MakeRoomForFile(path);
+        const int file = OpenToWrite(path, O_WRONLY);
+        if (file < 0) ++failed;
+        close(file);
+      }
+    });
+  }
+  writers.clear();
+  EXPECT_EQ(failed, 0);
 }
 
 }  // namespace
