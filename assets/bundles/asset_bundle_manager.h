@@ -277,6 +277,8 @@ class AssetBundleManager : public scenix::Component, public IStaticCleanup {
   // callback stage. A later request tries anew.
   static void GiveUp(const std::string& name, const std::string& reason);
   static void AnswerGivenUp();
+  // For a start that begins again: unloads everything, then answers all who still wait with none.
+  static void DropEarlierRun();
   static void Answer(const std::string& name, const scenix::Value& asset);
   static uint32_t RemoteEngineCrc(const std::string& name);
   static std::string RemoteHash(const std::string& name);

@@ -126,6 +126,21 @@ void AssetBundleManager::AnswerGivenUp() {
   }
 }
 
+void AssetBundleManager::DropEarlierRun() {
+  constexpr const char* kReason = "the start begins again";
+  for (const auto& operation : scenix::Walk(m_InProgressOperations)) {
+    auto* level = dynamic_cast<AssetBundleLoadLevelOperation*>(operation.get());
+    if (level != nullptr) level->Fail(kReason);
+  }
+  auto waiting = std::exchange(m_abCallbackDic, {});
+  ClearMGRCollection();
+  scenix::AssetBundle::UnloadAll(false);
+  // An answer may ask again, which has to come after all that.
+  for (const auto& [name, requests] : waiting) m_givenUp.Set(name, kReason);
+  m_abCallbackDic = std::move(waiting);
+  AnswerGivenUp();
+}
+
 void AssetBundleManager::CheckListToCallBack() {
   while (!m_ListToCallback.empty() && IsActiveAndEnabled()) {
     const CallBackConfig answer = std::move(m_ListToCallback.front());

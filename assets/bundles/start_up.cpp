@@ -134,10 +134,7 @@ Routine AssetBundleManager::Initialize(std::string manifestAssetBundleName) {
 
   StartUp::Step("Initialize2");
   *trail += ">>1";
-  for (const auto& [name, requests] : m_abCallbackDic) GiveUp(name, "the start begins again");
-  AnswerGivenUp();
-  ClearMGRCollection();
-  scenix::AssetBundle::UnloadAll(false);
+  DropEarlierRun();
 
   scenix::SharedRef<UpdateInfo> local;
   if (!BundleAddresses::serverUpdateJson) {

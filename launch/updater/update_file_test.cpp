@@ -1,3 +1,5 @@
+#include <functional>
+
 #include "assets/bundles/asset_loader.h"
 #include "assets/bundles/bundle_addresses.h"
 #include "assets/selection/split_server_res_ver_mgr.h"
@@ -148,16 +150,21 @@ TEST_F(PlainHttp, BringsNoUpdateFileNoListAndNoBundle) {
 
   AmendServer({{"update_urls", ValueList()}, {"resource_url", Elsewhere("/resource/$file_ver/")}});
   RunUntilRefused();
-  std::optional<Value> story;
-  Druv::Base::AssetLoader::LoadAssetAsync("art/late/story.txt", "",
-                                          [&](const Value& asset) { story = asset; });
+  Value story;
+  const std::function<void()> ask = [&] {
+    Druv::Base::AssetLoader::LoadAssetAsync("art/late/story.txt", "", [&](const Value& asset) {
+      story = asset;
+      if (asset.IsNone()) ask();
+    });
+  };
+  ask();
   RunFor(1);
-  EXPECT_TRUE(!story || story->IsNone());
+  EXPECT_TRUE(story.IsNone());
   EXPECT_EQ(CountRequests("/resource/"), CountRequests("/files"));
 
   Druv::Base::GameConfig::GetCfg()->Set("ALLOW_PLAIN_HTTP", true);
   ASSERT_TRUE(RunUntil([&] { return Run("return edition") == "second"; }, kQuick));
-  EXPECT_TRUE(RunUntil([&] { return story.has_value(); }));
+  EXPECT_TRUE(RunUntil([&] { return !story.IsNone(); }));
 }
 
 TEST_F(UpdateFile, ASavedFileIsAskedAtItsOwnAddressOnlyWhenItIsNewerAndStandsInWithItsOwnText) {
