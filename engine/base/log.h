@@ -23,8 +23,9 @@ std::string_view ToText(LogLevel level) noexcept;
 // Where the calling thread is, one address a line; symbols are looked up by whoever reads it.
 std::string CallStack();
 
-// One line of the log as its listeners get it. `stack` is empty but for errors and exceptions: a
-// script traceback, or one "file+offset" a line, which addr2line turns into names.
+// One line of the log as its listeners get it. `stack` is the traceback of the script that it is
+// about, or else, for errors and exceptions, one "file+offset" a line, which addr2line turns into
+// names. Other lines have none.
 struct LogLine {
   LogLevel level;
   std::string_view text;
