@@ -56,9 +56,9 @@ class KilledClient : public testing::Test {
     return scenix::TryReadText(BgDownloadFileMgr::GetNewCachingDataPath(NameOf(i))) == contents_[i];
   }
 
-  // The whole life of one client, in a process of its own: it fetches what is missing and ends. It
-  // tells each frame.
-  [[noreturn]] void RunClient(int run, int frames) {
+  // The whole life of one client, in a process of its own: it fetches what is missing and ends, or
+  // goes on until it is killed. It tells each frame.
+  [[noreturn]] void RunClient(int run, int frames, bool isKilled) {
     scenix::Log::SetTerminal(false);
     const auto catalog = StartCatalog(run);
     for (int i = 0; i < kBundles; ++i) {
@@ -75,7 +75,7 @@ class KilledClient : public testing::Test {
       ++open;
       manager.Request(NameOf(i));
     }
-    while (open > 0) {
+    while (open > 0 || isKilled) {
       scenix::FrameLoop::Step(0.001);
       if (catalog->caching->IsDirty()) catalog->UpdateCachingFileTxt();
       if (write(frames, "", 1) != 1) _exit(4);
@@ -97,7 +97,6 @@ TEST_F(KilledClient, ServesOnlyWholeFilesAndFetchesNoneTwice) {
   const int rounds = wanted == nullptr ? 10 : std::atoi(wanted);
   std::mt19937 random(7);
   std::set<std::string> finished;  // before a run: "/bundle3?7"
-  int killed = 0;
   for (int run = 0; run <= rounds; ++run) {
     StartCatalog(run);
     std::set<std::string> whole;
@@ -112,7 +111,7 @@ TEST_F(KilledClient, ServesOnlyWholeFilesAndFetchesNoneTwice) {
     int frames[2];
     ASSERT_EQ(pipe(frames), 0);
     const pid_t client = fork();
-    if (client == 0) RunClient(run, frames[1]);
+    if (client == 0) RunClient(run, frames[1], run < rounds);
     close(frames[1]);
     char frame;
     for (size_t left = run < rounds ? random() % 60 : SIZE_MAX; left > 0; --left) {
@@ -122,11 +121,8 @@ TEST_F(KilledClient, ServesOnlyWholeFilesAndFetchesNoneTwice) {
     close(frames[0]);
     int status = 0;
     waitpid(client, &status, 0);
-    killed += WIFSIGNALED(status);
-    ASSERT_TRUE(WIFSIGNALED(status) ? WTERMSIG(status) == SIGKILL : WEXITSTATUS(status) == 0)
-        << "run " << run << " ended with status " << status;
+    ASSERT_EQ(status, run < rounds ? SIGKILL : 0) << "run " << run;
   }
-  EXPECT_GT(killed, 0);
 
   server_.Stop();
   std::ifstream log(folder_ / "nginx/sent.log");
