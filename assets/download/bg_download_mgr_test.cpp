@@ -286,7 +286,8 @@ TEST_F(BgDownloadMgrTest, AFolderWithoutPermissionRefusesTheRequest) {
   const std::string event = Fetch("ui/menu");
   setfsuid(static_cast<uid_t>(user));
   EXPECT_EQ(event, "cancel ui/menu");
-  EXPECT_THAT(log.Take(), testing::Contains(HasSubstr("Permission denied")));
+  EXPECT_THAT(log.Take(), testing::Contains(testing::AllOf(HasSubstr("can't open "),
+                                                           HasSubstr("Permission denied"))));
   std::filesystem::permissions(BgDownloadFileMgr::GetRootPath(), std::filesystem::perms(0755));
   EXPECT_EQ(Fetch("ui/menu"), "finish ui/menu");
 }

@@ -238,6 +238,8 @@ TEST_F(RuntimeScripts, GetAComponentBehindAnInterfaceAsItself) {
     local count = Registry.GetRegisteredTargetCount()
     Registry.RegisterCleanupTarget(seen)
     assert(Registry.GetRegisteredTargetCount() == count + 1)
+    local isGood, failure = pcall(Registry.RegisterCleanupTarget, component.sceneObject)
+    assert(not isGood and failure:find "expected Druv.Base.IStaticCleanup")
   )");
   scenix::FrameLoop::Reset();
 }

@@ -132,28 +132,8 @@ class TableCleanup final : public IStaticCleanup, scenix::ScriptTable {
   std::string GetCleanupTargetName() override { return Call<std::string>("GetCleanupTargetName"); }
 };
 
-// Scripts pass components, plain objects and tables alike.
-Target FromScript(const scenix::Value& target) {
-  if (target.AsScript() != nullptr) {
-    return scenix::FromValue<Target>(scenix::ObjectOfTable(
-        scenix::ClassOf<IStaticCleanup>(), scenix::FromValue<scenix::LuaTable>(target)));
-  }
-  const auto* object = target.As<scenix::Ref<scenix::Object>>();
-  if (object == nullptr) return scenix::FromValue<Target>(target);
-  const scenix::Keep<scenix::Object> keep(*object);
-  auto* cleanup = dynamic_cast<IStaticCleanup*>(keep.Get());
-  if (keep && cleanup == nullptr) {
-    throw scenix::Error(keep->GetName() + " can't be cleaned up: it is no IStaticCleanup");
-  }
-  return Target(std::make_shared<scenix::Keep<scenix::Object>>(keep), cleanup);
-}
-
-void RegisterFromScript(const scenix::Value& target) {
-  StaticVariableCleanupManager::RegisterCleanupTarget(FromScript(target));
-}
-
-void UnregisterFromScript(const scenix::Value& target) {
-  StaticVariableCleanupManager::UnregisterCleanupTarget(FromScript(target).get());
+void UnregisterFromScript(const Target& target) {
+  StaticVariableCleanupManager::UnregisterCleanupTarget(target.get());
 }
 
 const auto kTarget = scenix::Register<IStaticCleanup>()
@@ -162,12 +142,10 @@ const auto kTarget = scenix::Register<IStaticCleanup>()
                          .Method<&IStaticCleanup::GetCleanupTargetName>()
                          .TakesTable<TableCleanup>();
 const auto kManager = scenix::Register<StaticVariableCleanupManager>()
-                          .MethodNamed<&RegisterFromScript>("RegisterCleanupTarget")
+                          .Method<scenix::Overload<void(scenix::SharedRef<IStaticCleanup>)>(
+                              &StaticVariableCleanupManager::RegisterCleanupTarget)>()
                           .MethodNamed<&UnregisterFromScript>("UnregisterCleanupTarget")
                           .NoSlot()  // C++ callers give a raw pointer
-
-                          .Step<scenix::Overload<void(scenix::SharedRef<IStaticCleanup>)>(
-                              &StaticVariableCleanupManager::RegisterCleanupTarget)>()
                           .Method<&StaticVariableCleanupManager::CleanupAll>()
                           .Method<&StaticVariableCleanupManager::IsCleaningUp>()
                           .Method<&StaticVariableCleanupManager::GetRegisteredTargetCount>()

@@ -10,6 +10,7 @@
 #include <fmt/core.h>
 
 #include "engine/object/class.h"
+#include "engine/object/class_layout.h"
 #include "engine/object/json.h"
 #include "engine/object/script_value.h"
 #include "engine/object/value_cast.h"
@@ -266,13 +267,30 @@ Value SharedToValue(std::shared_ptr<void> whole, const Class& made) {
   return Ref<Object>(static_cast<Object*>(made.Upcast(whole.get(), ClassOf<Object>())));
 }
 
+namespace {
+[[noreturn]] void ThrowNotShared(const Value& value, const Class& type) {
+  ThrowWrongValue(&type == &ClassOf<Class>() ? "class" : type.GetFullName().c_str(), value);
+}
+
+// An engine object by its interface; null when it has ended. Its memory stays as long as it is
+// shared.
+std::shared_ptr<void> ShareObject(const Value& value, const Class& type) {
+  if (type.GetContainer() != nullptr) ThrowNotShared(value, type);
+  const Keep<Object> keep(*value.As<Ref<Object>>());
+  if (!keep) return nullptr;
+  const WholeObject whole(keep.Get());
+  const std::optional<ptrdiff_t> offset = FindBase(*whole.type, type.GetType());
+  if (!offset) ThrowNotShared(value, type);
+  return {std::make_shared<Keep<Object>>(keep), whole.address + *offset};
+}
+}  // namespace
+
 std::shared_ptr<void> SharedFrom(const Value& value, const Class& type) {
+  if (value.GetKind() == Value::Kind::Object) return ShareObject(value, type);
   const Value opened =
       value.AsScript() == nullptr ? Value() : value.OpenTable();  // a record's view
   const SharedObject* shared = (opened.IsNone() ? value : opened).As<SharedObject>();
-  if (shared == nullptr || !shared->type->IsA(type)) {
-    ThrowWrongValue(&type == &ClassOf<Class>() ? "class" : type.GetFullName().c_str(), value);
-  }
+  if (shared == nullptr || !shared->type->IsA(type)) ThrowNotShared(value, type);
   return {shared->object, shared->type->Upcast(shared->object.get(), type)};
 }
 

@@ -13,8 +13,8 @@ namespace BehvFunc {
 
 // The base of components that hand one family of the engine's messages to the functions of the same
 // names in their object's table. They do nothing until the scripts bind them, and pass over a
-// function that was missing then. The families are those of input
-// (input_forwarders.cpp) and of the scene (scene_forwarders.cpp).
+// function that was missing then. The families are those of input (input_forwarders.cpp) and of the
+// scene (scene_forwarders.cpp).
 class LuaBehvEvent : public scenix::Component {
  public:
   void Bind(scenix::Ref<LuaBehv> luaBehv);
