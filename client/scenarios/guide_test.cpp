@@ -1,14 +1,17 @@
+#include <cstdlib>
 #include <string>
+#include <thread>
 
 #include "client/scenarios/test_scenario.h"
+#include "engine/base/error.h"
 #include "engine/base/file.h"
 #include "engine/base/text.h"
 
 namespace client {
 namespace {
 
-// Adds a page's blocks of Lua to `module`, a list of {place, run, prints}, and writes its blocks of
-// JSON to the sources, under the name that stands in backticks above each.
+// Adds a page's blocks of Lua to `module`, a list of {place, run, prints}, and writes all others to
+// the sources, under the first name that stands in backticks above each.
 void TakeExamples(const std::string& page, Scenario& scenario, std::string& module) {
   std::string block, place, text, prints, name;
   int number = 0;
@@ -18,16 +21,17 @@ void TakeExamples(const std::string& page, Scenario& scenario, std::string& modu
       if (line.starts_with("```")) {
         block = line;
         place = page + ":" + std::to_string(number);
+      } else if (const size_t mark = line.find('`'); mark != line.npos) {
+        name = line.substr(mark + 1, line.find('`', mark + 1) - mark - 1);
       }
-      const size_t mark = line.find("`bundles/");
-      if (mark != line.npos) name = line.substr(mark + 1, line.find('`', mark + 1) - mark - 1);
     } else if (line != "```") {
       text += line + "\n";
       const size_t mark = line.find("--> ");
       if (mark != line.npos) prints += "[[" + line.substr(mark + 4) + "]], ";
     } else {
-      if (block == "```json") scenario.Write(name, text);
-      if (block == "```lua") {
+      if (block != "```lua") {
+        scenario.Write(name, text);
+      } else {
         module += "{place = '" + place + "', run = function()\n" + text + "end, prints = {" +
                   prints + "}},\n";
       }
@@ -46,6 +50,40 @@ TEST(GuideScenario, TheExamplesPrintWhatTheGuideSays) {
   }
   scenario.Write("bundles/luascript/examples.lua", examples + "}\n");
   EXPECT_TRUE(scenario.Play());
+}
+
+// Runs the page's commands of a program in the game's folder.
+void RunCommands(const std::string& page, const std::string& program, const Scenario& scenario) {
+  for (const std::string& line : scenix::Split(scenix::TryReadText(page).value(), '\n')) {
+    if (!line.starts_with("    " + program + " ")) continue;
+    EXPECT_EQ(std::system(("cd " + scenario.Sources().string() + " && " + line).c_str()), 0);
+  }
+}
+
+// What the server says at its start ends in its port.
+std::string AwaitPort(TestProcess& server) {
+  while (server.ReadOutput().empty()) {
+    if (server.HasEnded()) throw scenix::Error(scenix::Join(server.ReadErrors(), "\n"));
+    std::this_thread::sleep_for(std::chrono::milliseconds(2));
+  }
+  const std::string line = server.ReadOutput().front();
+  return line.substr(line.rfind(' ') + 1);
+}
+
+TEST(GuideScenario, TheScriptAndTheServerOfTheGuideUnderstandEachOther) {
+  const std::string page = "docs/server.md";
+  Scenario scenario("guide");
+  std::string examples;
+  TakeExamples(page, scenario, examples);
+  RunCommands(page, "protoc", scenario);
+
+  TestProcess server("/usr/bin/python3", {scenario.Sources() / "server.py", "127.0.0.1", "0"}, {},
+                     scenario.Sources().parent_path() / "server");
+  const std::string port = AwaitPort(server);
+  scenario.Write("bundles/luascript/examples.lua",
+                 "return {\n" + scenix::Replace(examples, "9000", port) + "}\n");
+  EXPECT_TRUE(scenario.Play());
+  EXPECT_TRUE(scenario.Play({{"story", "sizes"}, {"port", port}}));
 }
 
 }  // namespace
