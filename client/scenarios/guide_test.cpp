@@ -1,3 +1,4 @@
+#include <chrono>
 #include <cstdlib>
 #include <string>
 #include <thread>
@@ -52,18 +53,20 @@ TEST(GuideScenario, TheExamplesPrintWhatTheGuideSays) {
   EXPECT_TRUE(scenario.Play());
 }
 
-// Runs the page's commands of a program in the game's folder.
-void RunCommands(const std::string& page, const std::string& program, const Scenario& scenario) {
+// As the page's command does it.
+void CompileProtocols(const std::string& page, const Scenario& scenario) {
   for (const std::string& line : scenix::Split(scenix::TryReadText(page).value(), '\n')) {
-    if (!line.starts_with("    " + program + " ")) continue;
+    if (!line.starts_with("    protoc ")) continue;
     EXPECT_EQ(std::system(("cd " + scenario.Sources().string() + " && " + line).c_str()), 0);
   }
 }
 
 // What the server says at its start ends in its port.
 std::string AwaitPort(TestProcess& server) {
+  const auto deadline = std::chrono::steady_clock::now() + std::chrono::minutes(2);
   while (server.ReadOutput().empty()) {
-    if (server.HasEnded()) throw scenix::Error(scenix::Join(server.ReadErrors(), "\n"));
+    if (server.HasEnded() || std::chrono::steady_clock::now() > deadline)
+      throw scenix::Error("the server doesn't start: " + scenix::Join(server.ReadErrors(), "\n"));
     std::this_thread::sleep_for(std::chrono::milliseconds(2));
   }
   const std::string line = server.ReadOutput().front();
@@ -75,7 +78,7 @@ TEST(GuideScenario, TheScriptAndTheServerOfTheGuideUnderstandEachOther) {
   Scenario scenario("guide");
   std::string examples;
   TakeExamples(page, scenario, examples);
-  RunCommands(page, "protoc", scenario);
+  CompileProtocols(page, scenario);
 
   TestProcess server("/usr/bin/python3", {scenario.Sources() / "server.py", "127.0.0.1", "0"}, {},
                      scenario.Sources().parent_path() / "server");

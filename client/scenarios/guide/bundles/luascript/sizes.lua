@@ -36,7 +36,8 @@ return function()
   scenario.Await(function() return #heard >= #sent end)
   for i, body in ipairs(sent) do
     local source, destination, module, action, sid, answer = unpack(heard[i])
-    scenario.Equal({source, destination, module, action, sid}, {2, 1, 7, 1, 2}, "an answer's head")  -- the guide's script was the first player
+    scenario.Equal({source, destination, module, action}, {2, 1, 7, 1}, "an answer's head")
+    scenario.Equal(sid, 2, "the speaker: the guide's script was the first player")
     scenario.Check(answer == body, "a message of " .. #body .. " bytes comes back as it was")
   end
 end
