@@ -25,7 +25,7 @@ class MovementPass : public ArrayPass {
   //     distance from its last one, for which the client puts the times off; 0: it doesn't
   //   - for each way point two slots: when it is there, by Time.time, and where:
   //     floor(z * 10000) * 100000000 + floor(x * 10000), with x and z from 0 to below 10000
-  // - validNodeIndicesTable: for each march the slot in which its record begins
+  // - validNodeIndicesTable: for each march the slot in which its record begins; 0: it rests
   // - positionsTable: the client writes where the entities are, at the height 0
   // - stateMasksTable: the client adds 8 to those of the entities
   // - entitiesIndexerTable: for the handles
@@ -34,8 +34,8 @@ class MovementPass : public ArrayPass {
   //   level at which they move
   // - resultQueueTable: the client's: a count, then as many marches, by their slots in
   //   validNodeIndicesTable: those that have passed the way point that they head for, hold, or have
-  //   0x200000 in their mask. They come in each frame, until the scripts change the record or the
-  //   count of marches. Set the count to 0 once you have read it: in a frame without work the
+  //   0x200000 in their mask. They come in each frame until the scripts let them head for the next
+  //   way point, or rest. Set the count to 0 once you have read it: in a frame without work the
   //   client leaves it
   void PinLuaTable(PinnedArray moveNodeTable, PinnedArray validNodeIndicesTable,
                    PinnedArray positionsTable, PinnedArray stateMasksTable,
