@@ -103,7 +103,7 @@ TEST(Reference, FindsNearlyAllNamesOfParameters) {
   EXPECT_GT(named, count * 0.95) << "of " << count;
 }
 
-// They are the same numbers to the compiler, and to an editor.
+// The types of such parameters are all the same.
 TEST(Reference, TellsWhatEachPinnedArrayHolds) {
   Declarations headers;
   headers.ReadTree(".");

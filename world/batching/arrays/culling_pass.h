@@ -24,7 +24,7 @@ class CullingPass : public ArrayPass {
   // Entities count from 1, as do the slots of the arrays, which hold numbers. Scripts write them
   // all, but for what is said to be the client's.
   //
-  // - positionsTable: x, y and z of entity e, in the slots 3e - 2, 3e - 1 and 3e
+  // - positionsTable: x, y and z of entity e in the scene, in the slots 3e - 2, 3e - 1 and 3e
   // - scalesTable: isn't read here
   // - radiusTable: half the side of a cube around each entity; in Scenix.Entities plus 100000
   //   times the size of its footprint, if it has one
@@ -34,7 +34,8 @@ class CullingPass : public ArrayPass {
   //   - 1: waits to be loaded, or 2: is loaded
   //   - 8: is to be placed anew. Scripts add it to what they load, the client to what moves, and
   //     LuaEntityTransformUpdate takes it away
-  //   - 0x10: faces the camera at one size on the screen; 0x20: which the HUD's canvas measures
+  //   - 0x10: faces the camera, at one size on the screen: that which it has for the HUD's camera,
+  //     or with 0x20 on the HUD's canvas
   //   - 0x40: the client's: the view is at one of its levels
   //   - 0x80: is shown as its inner variant
   //   - 0x100: is shown by an entity of the engine; only in Scenix.Entities
@@ -48,7 +49,7 @@ class CullingPass : public ArrayPass {
   //   in view. What doesn't fit comes later. Set the count to 0 once you have read it: in a frame
   //   without work the client leaves it
   // - unLoadQueueTable: the same of those that are loaded and well out of view
-  // - innerLodChangedTable: the same of those that are to be shown as their other variant
+  // - innerLodChangedTable: the same of those whose 0x80 is to change
   // - entitieParamTable: the count of entities, a slot that isn't read, the view's level, and its
   //   scale, by which the radii are divided up to level 2; 1 when in doubt, never 0
   void PinLuaTable(PinnedArray positionsTable, PinnedArray scalesTable, PinnedArray radiusTable,
