@@ -1,5 +1,6 @@
 #include "annotations/reference.h"
 
+#include <algorithm>
 #include <filesystem>
 #include <string>
 
@@ -9,6 +10,7 @@
 #include "engine/base/file.h"
 #include "engine/base/test_folder.h"
 #include "engine/lua/lua_env.h"
+#include "engine/lua/pinned_array.h"
 
 namespace scenix::annotations {
 namespace {
@@ -99,6 +101,29 @@ TEST(Reference, FindsNearlyAllNamesOfParameters) {
     }
   }
   EXPECT_GT(named, count * 0.95) << "of " << count;
+}
+
+// The types of such parameters are all the same.
+TEST(Reference, TellsWhatEachPinnedArrayHolds) {
+  Declarations headers;
+  headers.ReadTree(".");
+  int count = 0;
+  for (const Class* type : Class::All()) {
+    for (const MethodInfo& method : type->GetMethods()) {
+      const auto& parameters = method.type->parameters;
+      const auto isPinned = [](const Parameter& each) {
+        return each.type == &TypeOf<PinnedArray>();
+      };
+      if (std::ranges::none_of(parameters, isPinned)) continue;
+      const Declaration found = FindFunction(headers, *type, method.name, *method.type);
+      for (const Declaration& each : found.parameters) {
+        ++count;
+        EXPECT_NE(found.comment.find(each.name), found.comment.npos)
+            << type->GetFullName() << "." << method.name << " doesn't tell of " << each.name;
+      }
+    }
+  }
+  EXPECT_GT(count, 50);
 }
 
 }  // namespace

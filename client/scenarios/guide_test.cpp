@@ -44,7 +44,7 @@ void TakeExamples(const std::string& page, Scenario& scenario, std::string& modu
 TEST(GuideScenario, TheExamplesPrintWhatTheGuideSays) {
   Scenario scenario("guide", {"bundles/map"});
   std::string examples = "return {\n";
-  for (const char* page : {"docs/scripts.md", "docs/windows.md"}) {
+  for (const char* page : {"docs/scripts.md", "docs/map.md", "docs/windows.md"}) {
     const size_t before = examples.size();
     TakeExamples(page, scenario, examples);
     EXPECT_GT(examples.size(), before) << page;

@@ -46,7 +46,8 @@ class FogKit : public scenix::Component {
   void OnDestroy() override;
 
   void CreateFogMap(int width, int height);
-  void UpdateFogMap(scenix::PinnedArray data);  // throws Error without a map
+  // `data`: a number for each cell, row by row; 1: clear. Throws Error without a map.
+  void UpdateFogMap(scenix::PinnedArray data);
   void ClearFogMap();
   void RefreshFogMap();  // does nothing
 

@@ -21,7 +21,37 @@ class CullingPass : public ArrayPass {
   explicit CullingPass(Footprints footprints = Footprints::None);
   ~CullingPass() override;
 
-  // The arrays stand below, in this order.
+  // Entities count from 1, as do the slots of the arrays, which hold numbers. Scripts write them
+  // all, but for what is said to be the client's.
+  //
+  // - positionsTable: x, y and z of entity e in the scene, in the slots 3e - 2, 3e - 1 and 3e
+  // - scalesTable: isn't read here
+  // - radiusTable: half the side of a cube around each entity; in Scenix.Entities plus 100000
+  //   times the size of its footprint, if it has one
+  // - lodRangesTable: four digits for each entity, from the right: the lowest and the highest view
+  //   level at which it is shown, then those at which it is its inner variant. 61: from 1 to 6
+  // - stateMasks: for each entity the sum of
+  //   - 1: waits to be loaded, or 2: is loaded
+  //   - 8: is to be placed anew. Scripts add it to what they load, the client to what moves, and
+  //     LuaEntityTransformUpdate takes it away
+  //   - 0x10: faces the camera, at one size on the screen: that which it has for the HUD's camera,
+  //     or with 0x20 on the HUD's canvas
+  //   - 0x40: the client's: the view is at one of its levels
+  //   - 0x80: is shown as its inner variant
+  //   - 0x100: is shown by an entity of the engine; only in Scenix.Entities
+  //   - 0x400: follows its parent, from which the client copies the position
+  //   - 0x100000: is left alone; 0x200000: isn't moved by LuaEntityMovementSystem
+  // - parentEntitiesTable: the handle of each entity's parent, or 0; nil when none has one
+  // - entitiesIndexerTable: a handle is version * 100000 + a slot of this array, and stands for
+  //   entity e while version * 100000 + e is in that slot; nil when there are no handles
+  // - fillEntitiesParamFunc: is called in each frame before the arrays are read
+  // - loadQueueTable: the client's: a count, then as many entities that wait to be loaded and are
+  //   in view. What doesn't fit comes later. Set the count to 0 once you have read it: in a frame
+  //   without work the client leaves it
+  // - unLoadQueueTable: the same of those that are loaded and well out of view
+  // - innerLodChangedTable: the same of those whose 0x80 is to change
+  // - entitieParamTable: the count of entities, a slot that isn't read, the view's level, and its
+  //   scale, by which the radii are divided up to level 2; 1 when in doubt, never 0
   void PinLuaTable(PinnedArray positionsTable, PinnedArray scalesTable, PinnedArray radiusTable,
                    PinnedArray lodRangesTable, PinnedArray stateMasks,
                    PinnedArray parentEntitiesTable, PinnedArray entitiesIndexerTable,
@@ -45,21 +75,19 @@ class CullingPass : public ArrayPass {
   float luaViewScaleFactor = 0;
 
  private:
-  struct Arrays {
+  struct Arrays {  // as PinLuaTable takes them
     PinnedArray positions;
     PinnedArray scales;
-    PinnedArray radii;  // half the side of a cube around the entity
-    // Decimal digits, from the right: lowest and highest level at which the entity is shown, then
-    // the same for its inner variant.
+    PinnedArray radii;
     PinnedArray lodRanges;
     PinnedArray stateMasks;
-    PinnedArray parents;  // handles
+    PinnedArray parents;
     PinnedArray indexer;
     LuaFunction fillParameters;
     PinnedArray loadQueue;
     PinnedArray unloadQueue;
     PinnedArray innerLodQueue;
-    PinnedArray parameters;  // entity count, (unused), view level, view scale
+    PinnedArray parameters;
   };
   // What the jobs know.
   struct Frame {

@@ -10,17 +10,33 @@ namespace Entities {
 // Moves entities along timed way points by the game's clock, and tells scripts which marches need
 // them: one that has passed its way point, holds at its goal, or is placed by somebody else. It is
 // for the scripts to go on to the next way point.
-//
-// The record of a march, from its first slot on:
-//   the entity's handle
-//   arrival distance * 100000000 + last way point * 10000 + the one that it heads for
-//   for each way point from 1: its time, and z * 10000 * 100000000 + x * 10000
 class MovementPass : public ArrayPass {
  public:
   MovementPass() = default;
   ~MovementPass() override;
 
-  // The arrays stand below, in this order.
+  // The arrays hold numbers, in slots that count from 1. LuaEntityCulling tells of positions, masks
+  // and handles; it has the same tables.
+  //
+  // - moveNodeTable: the records of the marches, each of which is
+  //   - the entity's handle
+  //   - arrival distance * 100000000 + last way point * 10000 + the way point that it heads for.
+  //     They count from 1, so a march sets out for 2. At view level 6 it holds at the arrival
+  //     distance from its last one, for which the client puts the times off; 0: it doesn't
+  //   - for each way point two slots: when it is there, by Time.time, and where:
+  //     floor(z * 10000) * 100000000 + floor(x * 10000), with x and z from 0 to below 10000
+  // - validNodeIndicesTable: for each march the slot in which its record begins; 0: it rests
+  // - positionsTable: the client writes where the entities are, at the height 0
+  // - stateMasksTable: the client adds 8 to those of the entities
+  // - entitiesIndexerTable: for the handles
+  // - luaFillParamFunc: is called in each frame before the arrays are read
+  // - entitieParamTable: the count of marches, the view's level, and the lowest and the highest
+  //   level at which they move
+  // - resultQueueTable: the client's: a count, then as many marches, by their slots in
+  //   validNodeIndicesTable: those that have passed the way point that they head for, hold, or have
+  //   0x200000 in their mask. They come in each frame until the scripts let them head for the next
+  //   way point, or rest. Set the count to 0 once you have read it: in a frame without work the
+  //   client leaves it
   void PinLuaTable(PinnedArray moveNodeTable, PinnedArray validNodeIndicesTable,
                    PinnedArray positionsTable, PinnedArray stateMasksTable,
                    PinnedArray entitiesIndexerTable, LuaFunction luaFillParamFunc,
@@ -32,16 +48,15 @@ class MovementPass : public ArrayPass {
   std::optional<scenix::JobHandle> Schedule(const scenix::JobHandle& after);
 
  private:
-  struct Arrays {
+  struct Arrays {  // as PinLuaTable takes them
     PinnedArray records;
-    PinnedArray recordStarts;  // one for each march
+    PinnedArray recordStarts;
     PinnedArray positions;
     PinnedArray stateMasks;
     PinnedArray indexer;
     LuaFunction fillParameters;
-    // Count of marches, view level, lowest and highest level at which they move.
     PinnedArray parameters;
-    PinnedArray resultQueue;  // of places in `recordStarts`
+    PinnedArray resultQueue;
   };
   // What the jobs know.
   struct Frame {

@@ -20,16 +20,9 @@ class CullingPass;
 // Writes the transforms that show the scripts' entities: of objects in the world when they are
 // dirty; of HUD items, which face the camera at one size on the screen, also when the camera has
 // moved. What is out of its range of levels is put far away. Main thread.
-//
-// The offset word of a HUD item, from its lowest bit:
-//    0-3    the signs of the four offsets
-//    4, 5   its size, and its offsets, follow the view's scale
-//    6-8    the level above which the other offsets count; 6: at all levels
-//   10-29   x and y in pixels, 10 bits each
-//   30-49   the other x and y, in tenths
 class PlacementPass {
  public:
-  struct Arrays {
+  struct Arrays {  // LuaEntityTransformUpdate::PinLuaTable tells of them
     scenix::PinnedArray positions;
     scenix::PinnedArray stateMasks;
     scenix::PinnedArray scales;
@@ -38,7 +31,7 @@ class PlacementPass {
     scenix::PinnedArray indexer;
     scenix::PinnedArray engineEntities = {};  // these two for Objects::TurnedOrEntities
     scenix::PinnedArray yaws = {};
-    scenix::SharedRef<scenix::TransformList> transforms;  // slot 0 shows entity 1
+    scenix::SharedRef<scenix::TransformList> transforms;
   };
 
   // The second kind is turned by its yaw, and may be an entity of the engine and no transform.

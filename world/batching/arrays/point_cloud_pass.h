@@ -11,10 +11,6 @@ namespace Entities {
 
 // For the static points of the map, each with up to 64 resources: finds around the view's centre
 // what scripts are to load, 16 near points a frame at most, and which points they are to unload.
-//
-// A point's size below 100000000 is a square's: collision size * 10000 + half its size for the
-// view. Its position is y * 10000 + x. Above, it is 100000000 + top * 10000 of a rectangle at
-// right * 100000000 + bottom * 10000 + left.
 class PointCloudPass : public ArrayPass {
  public:
   static constexpr int kLevels = 6;
@@ -22,7 +18,29 @@ class PointCloudPass : public ArrayPass {
   PointCloudPass() = default;
   ~PointCloudPass() override;
 
-  // The arrays stand below, in this order.
+  // The arrays hold whole numbers, in slots that count from 1, as do points and their kinds. Each
+  // kind has resources, which count from 0; a mask is the sum of 2^r for some of them. y is the
+  // scene's z.
+  //
+  // - positionsTable: y * 10000 + x of each point; for a rectangle
+  //   right * 100000000 + bottom * 10000 + left
+  // - radiusTable: for each point the side of the square that CheckPointCollision knows * 10000 +
+  //   half its size for the view, which counts from 1000 on; for a rectangle
+  //   100000000 + top * 10000
+  // - resViewIdxTable: the kind of each point; 0: it is left out
+  // - lodLoadWords: the mask of what is loaded of each point; the scripts keep it
+  // - resViewInLevelRangeWords: six masks for each kind: what is wanted at the view levels 1 to 6
+  // - resViewInLowLevelWords: six masks for each kind: one that isn't read, then what isn't loaded
+  //   beyond five, four, three, two and one of the load bands. Beyond all six nothing is
+  // - sandLevelSize: twelve distances from the view's centre, y * 10000 + x: at which a point is
+  //   unloaded at the levels 1 to 6, then twice those at which the load bands end
+  // - processParam: the count of points, the view's level, and x and y of its centre
+  // - loadQueueTable: the client's: a count, then as many points, the nearest first: each is the
+  //   point, the number of resources to load, and these. 1057 slots are enough for all
+  // - unLoadQueueTable: the client's: a count, then as many points to unload
+  // - luaFillParamFunc: is called in each frame before the arrays are read, and by
+  //   CheckPointCollision
+  // - luaSyncPointFunc: is called once the queues are written, and reads them
   void PinLuaTable(PinnedArray positionsTable, PinnedArray radiusTable, PinnedArray resViewIdxTable,
                    PinnedArray lodLoadWords, PinnedArray resViewInLevelRangeWords,
                    PinnedArray resViewInLowLevelWords, PinnedArray sandLevelSize,
@@ -39,22 +57,17 @@ class PointCloudPass : public ArrayPass {
   bool Collides(int x, int y, float radius);
 
  private:
-  struct Arrays {
+  struct Arrays {  // as PinLuaTable takes them
     PinnedArray positions;
     PinnedArray sizes;
-    PinnedArray views;   // the kind of each point, from 1
-    PinnedArray loaded;  // the resources of each point that are loaded
-    // Six masks of resources for each kind: those wanted at each view level; and those left out
-    // beyond some of the load bands, the last for one band, the second for five.
+    PinnedArray views;
+    PinnedArray loaded;
     PinnedArray wanted;
     PinnedArray leftOut;
-    // y * 10000 + x each: the unload distance of each level, then twice each load band.
     PinnedArray distances;
-    PinnedArray parameters;  // count of points, view level, x and y of the view's centre
-    // The count; then of each point, the nearest first, its index, the number of its resources and
-    // their bit numbers. Points that don't fit are left for a later frame, as in the next.
+    PinnedArray parameters;
     PinnedArray loadQueue;
-    PinnedArray unloadQueue;  // the count, then the points
+    PinnedArray unloadQueue;
     LuaFunction fillParameters;
     LuaFunction onResults;
   };

@@ -7,7 +7,7 @@
 #include "world/ecs/systems/barrier_system.h"
 
 // The passes over the scripts' arrays as systems of the engine's world of entities, in the order in
-// which they run after the late updates. The passes tell what the arrays hold.
+// which they run after the late updates.
 namespace Scenix::Entities {
 
 using scenix::LuaFunction;
@@ -64,6 +64,13 @@ class LuaEntityTransformUpdate : public LuaEntitySystemBase, public ::Entities::
 
   void HudCanvasToWorldSpace(scenix::Ref<scenix::Camera> hudcam,
                              scenix::Ref<scenix::Component> canvasRect);
+  // The same as for Entities.LuaEntityTransformUpdate are positionsTable, stateMasks, scalesTable,
+  // pixelOffsetsTable, parentEntitiesTable and entitiesIndexerTable.
+  //
+  // - hybridEntitiesTable: for each entity with 0x100 in its mask the one of the engine that shows
+  //   it, by EnityConversionUtility.EncodeEntityId; 0: none
+  // - rotationsTable: how far each entity is turned, in degrees, clockwise from above; nil: none is
+  // - transformAccessArray: as there, with a slot for each entity, also for one of the engine
   void PinLuaTable(PinnedArray positionsTable, PinnedArray stateMasks, PinnedArray scalesTable,
                    PinnedArray pixelOffsetsTable, PinnedArray parentEntitiesTable,
                    PinnedArray entitiesIndexerTable, PinnedArray hybridEntitiesTable,
