@@ -9,10 +9,9 @@ namespace scenix {
 
 namespace {
 
-// The compiler would also report that it drops everything. But where a stack ends, it can't call
-// the function for its reports, and fails anew for ever when it reports that. So a function of ours
-// is compiled, and looked at once a frame: its first instruction is another one as long as that
-// holds.
+// jit.attach would tell when the compiler drops everything. But where a stack ends, the compiler
+// can't call a listener, and reports that failure to it, for ever. So a mark is compiled, and
+// looked at once a frame: its first instruction is another one until everything is dropped.
 constexpr char kCompilerChunk[] = R"lua(
   local start, Instruction = jit.opt.start, require "jit.util".funcbc
   local most, runs = 30000, 1000
