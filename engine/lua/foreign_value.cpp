@@ -28,23 +28,27 @@ ForeignValue* StandInAt(lua_State* state, int index) noexcept {
 // What is done at home, with the value at index 1 and the arguments behind it. These may raise.
 
 int IndexAtHome(lua_State* state) {
+  LuaCore::LetCollect(state);
   lua_settop(state, 2);
   lua_gettable(state, 1);
   return 1;
 }
 
 int AssignAtHome(lua_State* state) {
+  LuaCore::LetCollect(state);
   lua_settop(state, 3);
   lua_settable(state, 1);
   return 0;
 }
 
 int CallAtHome(lua_State* state) {
+  LuaCore::LetCollect(state);
   lua_call(state, lua_gettop(state) - 1, LUA_MULTRET);
   return lua_gettop(state);
 }
 
 int MeasureAtHome(lua_State* state) {
+  LuaCore::LetCollect(state);
   if (lua_istable(state, 1)) return lua_pushinteger(state, lua_objlen(state, 1)), 1;
   if (luaL_callmeta(state, 1, "__len") == 0) luaL_typerror(state, 1, "table");
   return 1;

@@ -79,6 +79,7 @@ LuaCore::LuaCore(LuaEnv& environment) : environment_(&environment) {
 }
 
 int LuaCore::Open(lua_State* state) {
+  collector_.Open(state);
   lua_pushcfunction(state, &DescribeError);
   handler_ = luaL_ref(state, LUA_REGISTRYINDEX);
   lua_pushcfunction(state, &RunTask);
@@ -209,7 +210,11 @@ void LuaCore::Tick() {
       return 0;
     });
   }
-  scenix::Protect(entry.State(), 0, [&](lua_State* inner) { return pace_.Step(inner), 0; });
+  scenix::Protect(entry.State(), 0, [&](lua_State* inner) {
+    LetCollect(inner);
+    pace_.Step(inner);
+    return 0;
+  });
 }
 
 int LuaCore::RunTask(lua_State* state) {
@@ -223,6 +228,7 @@ int LuaCore::Protect(lua_State* state, int arguments, int (*run)(lua_State*, voi
   lua_insert(state, -1 - arguments);
   Task task{run, work};
   lua_pushlightuserdata(state, &task);
+  const Collector::Rest rest(collector_);
   return Call(state, arguments + 1, LUA_MULTRET);
 }
 
@@ -268,7 +274,8 @@ lua_State* LuaCore::BorrowStack() {
       *static_cast<lua_State**>(lua_touserdata(nursery, 1)) = made;
       return 0;
     };
-    LuaCore* before = std::exchange(current_, this);  // for the collector's calls
+    const Collector::Rest rest(collector_);
+    LuaCore* before = std::exchange(current_, this);
     if (lua_cpcall(nursery_, make, &stack) != 0) lua_pop(nursery_, 1);
     current_ = before;
     if (stack == nullptr) throw Error("no memory for a thread's script stack");
@@ -346,6 +353,7 @@ void LuaHeld::Call(const FunctionType& type, void* const* slots, void* result) c
           PushValue(inner, *type.parameters[i].type, slots[i]);
         }
       }
+      LuaCore::LetCollect(inner);
       lua_call(inner, static_cast<int>(type.inputs), results);
       return results;
     };
@@ -356,6 +364,7 @@ void LuaHeld::Call(const FunctionType& type, void* const* slots, void* result) c
     lua_settop(state, handler);
     lua_rawgeti(state, LUA_REGISTRYINDEX, core_->runner_);
     lua_pushlightuserdata(state, &task);
+    const Collector::Rest rest(core_->collector_);
     if (lua_pcall(state, 1, results, handler) != 0) ThrowError(state);
   }
   if (results > 0) ReadResults(state, -results, type, slots, result);

@@ -12,6 +12,7 @@
 #include <vector>
 
 #include "engine/lua/c_value.h"
+#include "engine/lua/collector.h"
 #include "engine/lua/hotfix.h"
 #include "engine/lua/lua_class.h"
 #include "engine/lua/runtime_pace.h"
@@ -29,6 +30,9 @@ class LuaCore;
 // objects. So this folder keeps to a rule: whatever may raise, which is every call of the C
 // interface that makes a value, runs inside Protect or in a lua_CFunction, and the functions
 // between there and the call own nothing. Reading values, and pushing numbers, never raises.
+//
+// The same calls may collect garbage, which runs scripts. Inside of Protect they don't, up to a
+// call of LetCollect. That belongs before a script is called there, which may run for long.
 
 // A script value that C++ holds, one for each value. Calls it when it is a function.
 class LuaHeld final : public ScriptValue {
@@ -94,6 +98,11 @@ class LuaCore : public std::enable_shared_from_this<LuaCore> {
   // Calls the function below the `arguments` topmost values. Throws LuaError.
   int Call(lua_State* state, int arguments, int results);
 
+  // In Protect: the collector works again from here on. May raise.
+  static void LetCollect(lua_State* state) { current_->collector_.Resume(state); }
+  // When the C++ objects of a script's call are gone: collects what is due. May raise.
+  static void CatchUp(lua_State* state) { current_->collector_.CatchUp(state); }
+
   const CValues& GetCValues() const noexcept { return cValues_; }
   Hotfixes& GetHotfixes() noexcept { return hotfixes_; }
 
@@ -137,6 +146,7 @@ class LuaCore : public std::enable_shared_from_this<LuaCore> {
   int entries_ = 0;             // ways into the scripts that are open, on all threads
   ScriptLock lock_{&state_};
   std::shared_ptr<LuaCore> alive_;  // while its last scripts run, which may drop all else
+  Collector collector_;
   CValues cValues_;
   Hotfixes hotfixes_;
   RuntimePace pace_;

@@ -49,6 +49,7 @@ int Enter(lua_State* state) {
       return PushErrorText(state, error.what());
     }
   }();
+  LuaCore::CatchUp(state);
   if (plain.type != nullptr) {
     if (plain.type->form == TypeInfo::Form::Double)
       lua_pushnumber(state, *reinterpret_cast<const double*>(plain.bytes));

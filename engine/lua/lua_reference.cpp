@@ -48,6 +48,7 @@ std::shared_ptr<ScriptFunction> LuaFunction::AsScriptFunction() const {
 ValueList LuaFunction::CallAll(std::span<const Value> arguments) const {
   if (held_ == nullptr) throw Error("call of an empty script function");
   return RunOnHeld(*held_, arguments, [](lua_State* state) {
+    LuaCore::LetCollect(state);
     lua_call(state, lua_gettop(state) - 1, LUA_MULTRET);
     return lua_gettop(state);
   });
@@ -58,6 +59,7 @@ bool LuaTable::ReadField(const Value& key, const TypeInfo& type, void* memory) c
   Protect(entry.State(), 0, [&](lua_State* inner) {
     lua_rawgeti(inner, LUA_REGISTRYINDEX, held_->Reference());
     PushValue(inner, key);
+    LuaCore::LetCollect(inner);
     lua_gettable(inner, 1);
     return 1;
   });
@@ -71,6 +73,7 @@ bool LuaTable::ReadPath(std::string_view path, const TypeInfo& type, void* memor
     for (size_t begin = 0; begin <= path.size() && lua_istable(inner, 1);) {
       const size_t end = std::min(path.find('.', begin), path.size());
       lua_pushlstring(inner, path.data() + begin, end - begin);
+      LuaCore::LetCollect(inner);
       lua_gettable(inner, 1);
       lua_replace(inner, 1);
       begin = end + 1;
@@ -87,6 +90,7 @@ void LuaTable::WriteField(const Value& key, const TypeInfo& type, const void* va
     lua_rawgeti(inner, LUA_REGISTRYINDEX, held_->Reference());
     PushValue(inner, key);
     PushValue(inner, type, value);
+    LuaCore::LetCollect(inner);
     lua_settable(inner, 1);
     return 0;
   });

@@ -157,5 +157,29 @@ TEST_F(Protobuf, SetsComeInAnyOrderAndReplaceEachOther) {
   EXPECT_EQ(Run("return pb.decode('game.Hero', '').name"), "");
 }
 
+TEST_F(Protobuf, FinalizersMayReplaceASetWhileMessagesAreReadAndWritten) {
+  environment_.Run("one = descriptors");
+  Load("hero.proto",
+       "syntax = 'proto3'; package game; message Hero { repeated string titles = 1; }");
+  EXPECT_EQ(Run(R"(
+    local rounds = 0
+    local function Replace()
+      rounds = rounds + 1
+      pb.load(rounds % 2 == 0 and one or descriptors)
+      getmetatable(newproxy(true)).__gc = Replace
+    end
+    Replace()
+    collectgarbage("setpause", 0)  -- each step of the collector is a whole round
+    collectgarbage("setstepmul", 10000000)
+    collectgarbage()
+    for i = 1, 50 do
+      local bytes = pb.encode("game.Hero", {titles = {"King", "of", "Ys"}})
+      local read = pb.decode("game.Hero", bytes)
+      assert(#read.titles == 3 or #read.titles == 0)  -- the other set reads none
+    end
+    return rounds >= 50)"),
+            "True");
+}
+
 }  // namespace
 }  // namespace scenix

@@ -9,23 +9,32 @@ namespace scenix {
 
 namespace {
 
+// jit.attach would tell when the compiler drops everything. But where a stack ends, the compiler
+// can't call a listener, and reports that failure to it, for ever. So a mark is compiled, and
+// looked at once a frame: its first instruction is another one until everything is dropped.
 constexpr char kCompilerChunk[] = R"lua(
-  local start = jit.opt.start
+  local start, Instruction = jit.opt.start, require "jit.util".funcbc
   local most, runs = 30000, 1000
-  local threshold
-  local function BeginCounting() start(threshold) end
-  local function SetThreshold()
-    threshold = "hotloop=" .. runs
-    BeginCounting()
+  local threshold = "hotloop=" .. runs
+
+  local function Mark() end
+  local plain, isMarked = Instruction(Mark, 0), false
+
+  local function BeginCounting()
+    if runs < most and Instruction(Mark, 0) == plain then
+      if isMarked then
+        runs = math.min(runs * 4, most)
+        threshold = "hotloop=" .. runs
+      end
+      start("hotloop=1")
+      Mark() Mark() Mark() Mark()
+      isMarked = Instruction(Mark, 0) ~= plain
+    end
+    start(threshold)
   end
 
   start("maxtrace=4000", "maxmcode=8192")
-  SetThreshold()
-  jit.attach(function(event)
-    if event ~= "flush" or runs == most then return end
-    runs = math.min(runs * 4, most)
-    SetThreshold()
-  end, "trace")
+  BeginCounting()
   return BeginCounting
 )lua";
 

@@ -40,7 +40,24 @@ int CallGuarded(lua_State* state, lua_CFunction function) {
 // takes little stack, and over which an error's text, which grows with each, comes back in no time.
 constexpr char kCoroutines[] = R"lua(
   local create, resume, type, error = coroutine.create, coroutine.resume, type, error
-  local depth = 0
+  local status = coroutine.status
+  local depth, chain = 0, setmetatable({}, {__mode = "v"})
+
+  -- A debugger's hook may have raised an error in here before the depth was taken back. So when it
+  -- is too great, those that are still in the middle of resuming another are counted anew.
+  local function IsTooDeep()
+    local count, counted = 0, {}
+    for i = 1, depth do
+      local routine = chain[i]
+      local state = routine and not counted[routine] and status(routine)
+      if state == "normal" or state == "running" then
+        count = count + 1
+        chain[count], counted[routine] = routine, true
+      end
+    end
+    depth = count
+    return depth == 1000
+  end
 
   local function Leave(...)
     depth = depth - 1
@@ -48,8 +65,11 @@ constexpr char kCoroutines[] = R"lua(
   end
   function coroutine.resume(routine, ...)
     if type(routine) ~= "thread" then return resume(routine) end
-    if depth == 1000 then error("stack overflow in coroutines that resume each other", 2) end
+    if depth == 1000 and IsTooDeep() then
+      error("stack overflow in coroutines that resume each other", 2)
+    end
     depth = depth + 1
+    chain[depth] = routine
     return Leave(resume(routine, ...))
   end
 

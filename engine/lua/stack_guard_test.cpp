@@ -104,5 +104,36 @@ TEST(StackGuard, CoroutinesAreWhatTheyWere) {
   )");
 }
 
+// A debugger's hook may raise an error at any place.
+TEST(StackGuard, CoroutinesRunOnAfterHooksHaveStoppedThem) {
+  LuaEnv env;
+  ExpectScript(env, R"(
+    jit.off(true, true)
+    local stopped = 0
+    for i = 1, 3000 do
+      local left = 1 + i % 30
+      local function Stop()
+        left = left - 1
+        if left == 0 then debug.sethook() stopped = stopped + 1 error "stopped" end
+      end
+      pcall(function()
+        local routine = coroutine.create(function() end)
+        debug.sethook(Stop, "", 1)
+        coroutine.resume(routine)
+        debug.sethook()
+      end)
+    end
+    debug.sethook()
+    assert(stopped > 2000, stopped)
+    local function Nest(depth)
+      return depth == 0 and "done" or coroutine.wrap(Nest)(depth - 1)
+    end
+    assert(Nest(500) == "done")
+    local function Endless() return coroutine.wrap(Endless)() end
+    Fails("overflow", Endless)
+    assert(Nest(500) == "done")
+  )");
+}
+
 }  // namespace
 }  // namespace Mirror
