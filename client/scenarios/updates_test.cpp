@@ -277,6 +277,21 @@ TEST_F(UpdateScenario, LostScriptsOrAManifestComeBackWithTheServer) {
   }
 }
 
+// The note of version 3 was in the first application's package alone.
+TEST_F(UpdateScenario, ANewerApplicationWithoutAServerRunsItsOwnVersionWhereTheOtherLacksBundles) {
+  Release(1);
+  Release(2);
+  ASSERT_TRUE(Play("upgrades, runs 2"));
+  Release(3);
+  ASSERT_TRUE(Play("upgrades, runs 3"));
+  fs::remove_all(scenario.Package());
+  Release(2);
+  Release(3);
+  ASSERT_TRUE(PlayWithoutServer("runs 2, restarts, runs 2"));
+  ASSERT_TRUE(Play("runs 3, declines"));
+  EXPECT_TRUE(PlayWithoutServer("runs 3"));
+}
+
 // The cache has the version's bundles then, so that none of them is a task.
 TEST_F(UpdateScenario, ASavedListThatIsDamagedOrClearedIsMadeAnew) {
   Release(1);
