@@ -229,9 +229,10 @@ void AssetBundleManager::StartProtectedLoad(const List& list, const Record& reco
   const std::string& name = record->GetName();
   const List remote = HashLists::GetHashRemote();
   const bool isFromRemote = list == remote;
-  const bool isOlderVersion = HashLists::IsOlderVersion(remote);
   std::string path = list->pathFunc(name);
-  if (isFromRemote && remote != HashLists::hashStreamingAssets && !isOlderVersion &&
+  // An older version's list stands for all places, not only for the server.
+  const bool isOlderFile = HashLists::IsOlderVersion(remote) && !path.starts_with("http");
+  if (isFromRemote && remote != HashLists::hashStreamingAssets && !isOlderFile &&
       HashLists::hashPersistent) {
     path = HashLists::hashPersistent->pathFunc(name);  // where the download will be saved
   }
@@ -245,7 +246,7 @@ void AssetBundleManager::StartProtectedLoad(const List& list, const Record& reco
   event.Set("abPath", path);
   event.Set("isLocal", HashLists::isLocal);
   Analytics::TrackEvent("asset_load_start", std::move(event));
-  if (HashLists::isLocal || !isFromRemote || isOlderVersion) {
+  if (HashLists::isLocal || !isFromRemote || isOlderFile) {
     BundleToLoadingAdd(record);
     m_EncryptResourceWorker->RequestLoad(record->m_WWW);
   } else {

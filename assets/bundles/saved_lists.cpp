@@ -89,7 +89,10 @@ HashLists::List HashLists::ReadSavedList(const std::string& path) {
   for (const std::string& file : {path, path + "backup"}) {
     const auto text = ReadLocalFile(file);
     if (!text || text->empty()) continue;
-    if (const List list = hashCheck::Parse(*text, "", "")) return list;
+    if (const List list = hashCheck::Parse(*text, "", "")) {
+      list->SetDirty(false);  // whatever it says itself
+      return list;
+    }
   }
   return nullptr;
 }

@@ -64,7 +64,6 @@ Routine AssetBundleManager::PrepareHashCheck(std::string fileUrl) {
     Log::Info("Download basePersistentPath filetxt {0} failed!", saved);
     HashLists::hashPersistent = std::make_shared<hashCheck>();
   }
-  HashLists::hashPersistent->SetDirty(false);
   StartUp::Step("ABM:hashPersistent");
   HashLists::hashLocal = HashLists::hashPersistent;
 
@@ -123,7 +122,6 @@ AssetBundleManager::List AssetBundleManager::InitHashCachingCheck() {
     Log::Info("hashCaching is null, cachingPath is not exist");
     caching = std::make_shared<hashCheck>();
   }
-  caching->SetDirty(false);
   StartUp::Step("ABM:hashCaching");
   caching->name = "hashCaching";
   caching->loadFunc = loadFuncLocal;

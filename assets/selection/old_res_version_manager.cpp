@@ -80,6 +80,7 @@ Routine OldResVersionManager::UseOldResVersionByCoroutine(std::string tag) {
 
 Routine OldResVersionManager::InitLocalNewestHashRemoteVirtual(Callback callback) {
   std::string mark;
+  const SavedVersions::Choice choice;
   for (bool isSettled = false; !isSettled;) {
     mark.clear();
     bool below = false;
@@ -142,8 +143,8 @@ int32_t OldResVersionManager::FindNewest(int32_t limit) {
   return 0;
 }
 
-// False when the version's list was rejected: the next one's turn has come. Without a list that may
-// be used, what ships is next.
+// False when the version's list can't be taken: the next one's turn has come. Without a list that
+// may be used, what ships is next.
 bool OldResVersionManager::TakeSavedList(const std::string& mark, bool below) {
   hashRemoteVirtual = nullptr;
   savedList.clear();
@@ -151,17 +152,19 @@ bool OldResVersionManager::TakeSavedList(const std::string& mark, bool below) {
   if (!below && currentOldResVersion <= streamingLocalFilesVer) return true;
   const std::string path =
       SplitServerResVerMgr::GetHashRemoteVirtualFilePath(currentOldResVersion, mark);
-  std::error_code ignored;
-  if (!fs::exists(path, ignored)) {
+  if (!SavedVersions::Has(path)) {
     Log::Info("UseOldResVersion {0} is null, cachingPath is not exist",
               fs::path(path).filename().string());
     return true;
   }
   hashRemoteVirtual = SavedVersions::Take(path, !isLocalUpdateJson);
   if (!hashRemoteVirtual) {
-    Log::Info("UseOldResVersion Parse失败，文件损坏，删除 cachingPath:{0} useSeMark:{1} ver:{2}",
-              path, mark, currentOldResVersion);
-    return fs::exists(path, ignored);  // one that can't be deleted would come again
+    std::error_code ignored;
+    if (!fs::exists(path, ignored)) {
+      Log::Info("UseOldResVersion Parse失败，文件损坏，删除 cachingPath:{0} useSeMark:{1} ver:{2}",
+                path, mark, currentOldResVersion);
+    }
+    return false;
   }
   Log::Info("UseOldResVersion  启用本地模拟hashRemote的路径 " + path);
   savedList = path;

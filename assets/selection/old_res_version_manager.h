@@ -98,6 +98,7 @@ class OldResVersionManager : public IStaticCleanup {
   static std::string DisplayDictionary(const Entries& entries);
   static List GetNowHashRemote();
   static FILE_PATH_TYPE GetPathTypeBy(const std::string& abName);
+  static FILE_PATH_TYPE FindPlace(const List& list, const std::string& name);  // of any list's
 
   // Gives up the saved version that runs, until the server gives it anew. False when none does.
   static bool RejectVersion(const std::string& reason);

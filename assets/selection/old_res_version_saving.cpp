@@ -285,7 +285,11 @@ M::List M::GetNowHashRemote() {
 }
 
 M::FILE_PATH_TYPE M::GetPathTypeBy(const std::string& abName) {
-  return Lists().PlaceOf(abName);
+  return FindPlace(HashLists::GetHashRemote(), abName);
+}
+
+M::FILE_PATH_TYPE M::FindPlace(const List& list, const std::string& name) {
+  return Lists{list}.PlaceOf(name);
 }
 
 }  // namespace Druv::Base

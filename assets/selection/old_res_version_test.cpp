@@ -7,6 +7,7 @@
 #include <gmock/gmock.h>
 
 #include "assets/bundles/bundle_addresses.h"
+#include "assets/bundles/encrypt_resource_worker.h"
 #include "assets/bundles/event_recorder.h"
 #include "assets/bundles/hash_lists.h"
 #include "assets/bundles/test_game.h"
@@ -43,6 +44,17 @@ class OldVersions : public testing::Test {
     Old::UseOldResVersion("why", [&] { isOver = true; });
     return TestGame::RunUntil([&] { return isOver; });
   }
+  // At the beginning of a start; the package has the bundles of kList.
+  static bool Choose(int32_t shipped, int32_t remote, bool hasServer) {
+    Old().CleanupStaticVariables();
+    HashLists::ForgetLists();
+    HashLists::hashStreamingAssets = hashCheck::Parse(kList, "", "");
+    Old::SetIsOpenOldResVersion(true);
+    Old::SetWholepackage(true, shipped);
+    Old::remoteFilesUrlVer = remote;
+    Old::isLocalUpdateJson = !hasServer;
+    return Switch();
+  }
   void Save(int32_t version, const std::string& json) {
     scenix::WriteFileAtomic(
         game_.Data() / ("NewCaching/hashRemoteVirtualFile" + std::to_string(version) + ".txt"),
@@ -52,10 +64,12 @@ class OldVersions : public testing::Test {
   TestGame game_{{{"bundles/shipped.txt", "a"},
                   {"bundles/late/b.txt", "b"},
                   {"bundles/late/c.txt", "c"},
+                  {"bundles/late/luascript/bundle.json", "{}"},
+                  {"bundles/late/luascript/a.lua", "return 1"},
                   {"bundles/luascript/bundle.json", "{}"},
                   {"resources/game_config.json", R"({"RESOURCE_PASS_PHRASE": "test"})"}},
                  R"({"onlyOnServer": ["late/"]})"};
-  const scenix::LogRecorder log_;  // after the game, whose packer switches the terminal
+  scenix::LogRecorder log_;  // after the game, whose packer switches the terminal
   const EventRecorder events_;
 };
 
@@ -86,6 +100,13 @@ TEST_F(OldVersions, AGameGoesOnWithTheSavedListWhenTheNewOneCantBeHad) {
   const auto requests = game_.TakeRequests();
   EXPECT_THAT(requests, Contains("/resource/1/late/c.txt"));
   EXPECT_THAT(requests, Not(Contains("/resource/1/late/b.txt")));
+
+  EncryptResourceWorker::SetDecryptor([&](const scenix::Bytes&, const std::string&) {
+    return scenix::ReadFile(game_.ServerFiles() / "resource/1/late/c.txt");
+  });
+  log_.Take();
+  EXPECT_EQ(game_.LoadText("late/luascript"), "c");
+  EXPECT_THAT(log_.Take(), Not(Contains(testing::StartsWith("Error"))));
 }
 
 TEST_F(OldVersions, TheNewestThatTheServerAllowsAndThatIsWholeIsTaken) {
@@ -108,14 +129,7 @@ TEST_F(OldVersions, TheNewestThatTheServerAllowsAndThatIsWholeIsTaken) {
     Preferences::DeleteAll();
     Preferences::SetInt("PreloadVirtualVersion", one.preloaded);
     for (const bool hasServer : {true, false}) {
-      Old().CleanupStaticVariables();
-      HashLists::ForgetLists();
-      HashLists::hashStreamingAssets = hashCheck::Parse(kList, "", "");
-      Old::SetIsOpenOldResVersion(true);
-      Old::SetWholepackage(true, one.shipped);
-      Old::remoteFilesUrlVer = one.remote;
-      Old::isLocalUpdateJson = !hasServer;
-      ASSERT_TRUE(Switch());
+      ASSERT_TRUE(Choose(one.shipped, one.remote, hasServer));
       const int32_t version = hasServer ? one.version : one.later;
       EXPECT_EQ(Old::GetOldResVersion(), version) << hasServer;
       EXPECT_EQ(Old::isUseStreamingAssets, version == one.shipped);
@@ -124,6 +138,27 @@ TEST_F(OldVersions, TheNewestThatTheServerAllowsAndThatIsWholeIsTaken) {
         EXPECT_EQ(Preferences::GetInt("MaxHashRemoteVirtualVersion"), one.stored);
       }
     }
+  }
+}
+
+TEST_F(OldVersions, AVersionThatLacksWhatAnEarlierPackageHadWaitsForAServer) {
+  const struct {
+    const char* place;  // of a bundle that today's package doesn't have
+    int32_t withoutServer;
+  } cases[] = {{"1", 3}, {"4", 5}};
+  Save(3, kList);
+  for (const auto& one : cases) {
+    SCOPED_TRACE(one.place);
+    Save(5,
+         scenix::Replace(
+             kList, R"({"Android")",
+             scenix::Format(R"({{"art": ["1", "h", "1", "7", "1", "{0}"], "Android")", one.place)));
+    for (const bool hasServer : {false, true, false}) {
+      ASSERT_TRUE(Choose(1, 9, hasServer));
+      EXPECT_EQ(Old::GetOldResVersion(), hasServer ? 5 : one.withoutServer);
+    }
+    ASSERT_TRUE(Choose(1, 9, true));
+    EXPECT_EQ(Old::GetFilePathType(Old::GetNowHashRemote(), "art"), Old::FILE_PATH_TYPE::REMOTE);
   }
 }
 

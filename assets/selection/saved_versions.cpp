@@ -81,6 +81,24 @@ SavedVersions::List Read(std::string_view text) {
   return list && (seal == ListSeal::Intact || IsWellFormed(*list)) ? list : nullptr;
 }
 
+// A newer application has come since the list was saved, if its package lacks what the list places
+// there. That is placed where it lies now. False when some of it can't be had.
+bool PlaceAnew(const SavedVersions::List& list, bool hasServer) {
+  const SavedVersions::List shipped = HashLists::hashStreamingAssets;
+  if (!shipped) return true;
+  for (const std::string& name : list->GetListKeys()) {
+    if (shipped->GetCheckSum(name) == list->GetCheckSum(name)) continue;
+    if (!IsPlacedIn(*list, name, Place::STREAMING_ASSETS)) continue;
+    const Place place = OldResVersionManager::FindPlace(list, name);
+    if (place == Place::REMOTE && !hasServer) {
+      Log::Warning("the application's package has no {0} of that version any more", name);
+      return false;
+    }
+    (*list->GetListKeyContent(name))[5] = scenix::ToText(static_cast<int32_t>(place));
+  }
+  return true;
+}
+
 bool IsAsListed(const std::string& path, const hashCheck& list, const std::string& name) try {
   return list.GetCheckSum(name) == int64_t{Common::Crc32OfFile(path)};
 } catch (const scenix::Error&) {
@@ -127,19 +145,31 @@ bool HasSoundCopy(const hashCheck& wanted, const std::string& name) {
 std::vector<int32_t> SavedVersions::Find(std::string_view prefix) {
   std::vector<int32_t> versions;
   for (const fs::path& file : ListLists()) {
-    if (const auto version = VersionOf(file.filename().string(), prefix)) {
-      versions.push_back(*version);
-    }
+    const auto version = VersionOf(file.filename().string(), prefix);
+    if (version && Has(file)) versions.push_back(*version);
   }
   std::ranges::sort(versions, std::greater<>());
   return versions;
 }
 
+bool SavedVersions::Has(const fs::path& file) {
+  std::error_code ignored;
+  return !refused.contains(file.filename()) && fs::exists(file, ignored);
+}
+
 SavedVersions::List SavedVersions::Take(const fs::path& file, bool hasServer) {
   const auto text = scenix::TryReadText(file);
   const List list = text ? Read(*text) : nullptr;
-  if (list && CanStart(*list, hasServer)) return list;
-  Reject(file, list ? "a start would lack its manifest or its scripts" : "the list is damaged");
+  const bool isWhole = list && PlaceAnew(list, hasServer);
+  if (isWhole && CanStart(*list, hasServer)) return list;
+  refused.insert(file.filename());
+  if (!list) {
+    Reject(file, "the list is damaged");
+  } else if (isWhole) {
+    Reject(file, "a start would lack its manifest or its scripts");
+  } else {
+    Log::Warning("the version of {0} is passed over without a server", file.string());
+  }
   return nullptr;
 }
 

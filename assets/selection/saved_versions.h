@@ -4,6 +4,7 @@
 #include <filesystem>
 #include <functional>
 #include <optional>
+#include <set>
 #include <string>
 #include <string_view>
 #include <vector>
@@ -20,11 +21,17 @@ class SavedVersions {
  public:
   using List = scenix::SharedRef<hashCheck>;
 
+  // While one is made, what Take has refused isn't found any more.
+  struct Choice {
+    ~Choice() { refused.clear(); }
+  };
+
   // By the beginning of their files' names, which may have a mark in it; the highest first.
   static std::vector<int32_t> Find(std::string_view prefix);
+  static bool Has(const std::filesystem::path& file);
 
-  // The list, if a game can start with it. One that is damaged, or lacks what a start needs, is
-  // rejected, and the answer is null.
+  // The list, if the whole game can be played with it; else null. One that is damaged, or lacks
+  // what a start needs, is rejected. One that only lacks a server stays for a start that has one.
   static List Take(const std::filesystem::path& file, bool hasServer);
   // Whether the game's manifest and scripts are on the phone as the list names them, or else, by
   // the list, on the server. Damaged copies of them go, so that sound ones take their place.
@@ -37,6 +44,9 @@ class SavedVersions {
   // Has all bundles that were written to the cache reach the disk, before a list that names them
   // does. Throws Error. Any thread.
   static void FlushBundles();
+
+ private:
+  static inline std::set<std::string> refused;  // names of files
 };
 
 }  // namespace Druv::Base

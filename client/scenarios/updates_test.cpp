@@ -255,6 +255,43 @@ TEST_F(UpdateScenario, WithoutAServerDamagedScriptsOrAManifestLeaveTheVersionBef
   }
 }
 
+TEST_F(UpdateScenario, LostScriptsOrAManifestComeBackWithTheServer) {
+  Release(1);
+  Release(2);
+  const fs::path cache = scenario.Data() / "NewCaching";
+  const auto upgrade = [&] {
+    ClientRun run = scenario.Start({{"steps", "upgrades, runs 2, stays"}});
+    const auto isOver = run.WaitUntil([&] {  // the list of the cache names them a little later
+      const std::string list = scenix::TryReadText(cache / "ncfiles.txt").value_or("");
+      return run.HasPrinted("the game stays") && list.find("luascript.zip") != list.npos &&
+             list.find("\"Android\"") != list.npos;
+    });
+    return isOver ? run.Kill() : isOver;
+  };
+  ASSERT_TRUE(upgrade());
+  for (const char* bundle : {"luascript.zip", "Android"}) {
+    SCOPED_TRACE(bundle);
+    ASSERT_GT(fs::remove_all(cache / bundle), 1);
+    ASSERT_TRUE(PlayWithoutServer("has_launcher 1"));
+    ASSERT_TRUE(upgrade());
+  }
+}
+
+// The note of version 3 was in the first application's package alone.
+TEST_F(UpdateScenario, ANewerApplicationWithoutAServerRunsItsOwnVersionWhereTheOtherLacksBundles) {
+  Release(1);
+  Release(2);
+  ASSERT_TRUE(Play("upgrades, runs 2"));
+  Release(3);
+  ASSERT_TRUE(Play("upgrades, runs 3"));
+  fs::remove_all(scenario.Package());
+  Release(2);
+  Release(3);
+  ASSERT_TRUE(PlayWithoutServer("runs 2, restarts, runs 2"));
+  ASSERT_TRUE(Play("runs 3, declines"));
+  EXPECT_TRUE(PlayWithoutServer("runs 3"));
+}
+
 // The cache has the version's bundles then, so that none of them is a task.
 TEST_F(UpdateScenario, ASavedListThatIsDamagedOrClearedIsMadeAnew) {
   Release(1);

@@ -1,6 +1,7 @@
 #include "launch/splitserver/finish_file_recorder.h"
 
 #include <filesystem>
+#include <utility>
 
 #include "assets/bundles/asset_bundle_manager.h"
 #include "assets/bundles/bundle_paths.h"
@@ -70,7 +71,9 @@ bool Recorder::IsInRecord(int32_t version, const FileTask& task) {
   try {
     path = SplitServerPathMgr::GetFinalSavePath(task);
     const bool isRecorded = FinishFilesHashSet.contains(path) || PathsOf(version).contains(path);
-    return isRecorded && fs::exists(path);  // one that turned out damaged has been deleted
+    // One that turned out damaged has been deleted; a power cut may have left one too short.
+    return isRecorded && fs::exists(path) &&
+           (task->abSize < 1 || std::cmp_equal(fs::file_size(path), task->abSize));
   } catch (const std::exception& error) {
     SplitLog::LogWarning(0, "check IsInRecord error for {0} version {1}, Exception: {2}", version,
                          path, error.what());

@@ -8,6 +8,7 @@
 #include "assets/bundles/hash_lists.h"
 #include "assets/bundles/track_events.h"
 #include "assets/selection/old_res_version_manager.h"
+#include "assets/selection/saved_versions.h"
 #include "assets/selection/split_server_res_ver_mgr.h"
 #include "engine/frame/dispatcher.h"
 #include "engine/frame/time.h"
@@ -37,6 +38,8 @@ class TaskBuilder {
  public:
   TaskBuilder(const Checker::List& list, int32_t version, bool addLangRes)
       : list_(list), addLangRes_(addLangRes) {
+    // Without sound ones the version couldn't start: damaged copies go, to be fetched anew.
+    Base::SavedVersions::CanStart(*list, true);
     built_.taskList = std::make_shared<FileTasks>();
     built_.version = version;
     if (addLangRes || !list->langkey2mark || !list->langmark2list) return;

@@ -77,12 +77,37 @@ TEST_F(VersionTasks, AreTheBundlesThatNoLocalListHasAndCountWhatIsNotRecorded) {
   EXPECT_TRUE(Checker::CheckIsNeedDownloadBeforeRequest(server, changed, 12));
 
   scenix::WriteFileAtomic(changed->finalSavePath, "content");
+  fs::resize_file(changed->finalSavePath, 2000000000);  // takes no room
   Recorder::AddFile(12, changed);
   EXPECT_FALSE(Checker::CheckIsNeedDownloadBeforeRequest(server, changed, 12));
   EXPECT_EQ(Checker::GetVersionTask(server, 13, true, version), version);
   EXPECT_THAT(Names(*version), ElementsAre("french", "remote", "unknown", "changed"));
   EXPECT_EQ(version->fileCount, 3);
   EXPECT_EQ(Checker::GetVersionTask(nullptr, 12, true, nullptr), nullptr);
+}
+
+// A version can't start without them, and then nobody comes to fetch them anew.
+TEST_F(VersionTasks, AreAlsoAManifestOrScriptsOfWhichAListNamesALostOrDamagedCopy) {
+  constexpr int kHello = 0x3610A686;
+  const auto server = List({{"Android", kHello}, {"luascript", kHello}, {"note.txt", 1}});
+  for (const bool isCached : {true, false}) {
+    for (const std::string damaged : {"Android", "luascript"}) {
+      for (const char* content : {"hell", "hallo", "lost"}) {
+        SCOPED_TRACE(testing::Message() << isCached << " " << damaged << " " << content);
+        const auto local = List({{"Android", kHello}, {"luascript", kHello}, {"note.txt", 1}});
+        HashLists::SetHashCaching(isCached ? local : nullptr);
+        HashLists::hashPersistent = isCached ? nullptr : local;
+        HashLists::mCacheList = {local, server};
+        for (const std::string name : {"Android", "luascript"}) {
+          const fs::path file = isCached ? Cache() / name / kHash / "__data" : Bundles() / name;
+          scenix::WriteFileAtomic(file, std::string_view(name == damaged ? content : "hello"));
+          if (name == damaged && content == std::string_view("lost")) fs::remove(file);
+        }
+        EXPECT_THAT(Names(*Checker::GetVersionTask(server, 12, true, nullptr)),
+                    ElementsAre(damaged));
+      }
+    }
+  }
 }
 
 TEST_F(VersionTasks, OfALongListTakeAFrameForEveryThreeThousandEntries) {
@@ -160,11 +185,13 @@ TEST_F(VersionTasks, TheRecordGetsEachLineOnceAlsoAfterACutOneAndLosesNoneAtTheS
 
   Recorder::Clear();
   const FileTask task = TaskOf("b0");
-  scenix::WriteFileAtomic(task->finalSavePath, "content");
+  scenix::WriteFileAtomic(task->finalSavePath, "hello");
   EXPECT_FALSE(Recorder::IsInRecord(14, task));
   EXPECT_TRUE(Recorder::IsInRecord(13, task));
   EXPECT_TRUE(Recorder::IsInRecord(14, task));
-  std::filesystem::remove(task->finalSavePath);
+  fs::resize_file(task->finalSavePath, 0);
+  EXPECT_FALSE(Recorder::IsInRecord(13, task)) << "the phone has died before it was on the disk";
+  fs::remove(task->finalSavePath);
   EXPECT_FALSE(Recorder::IsInRecord(13, task)) << "it has to be fetched again";
 }
 
