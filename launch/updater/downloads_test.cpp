@@ -111,12 +111,27 @@ TEST_F(Package, OnlyPartsThatAreMissingOrWrongAreFetched) {
   EXPECT_FALSE(fs::exists(Bundles() / "game_1.0.10.apkab"));
 }
 
-TEST_F(Package, OneThatNeverComesIsShownAsAnError) {
-  AnswerWith(".apk", {.status = 503});
-  Begin();
-  ASSERT_TRUE(RunUntil([&] { return CountRequests(".apk") > 0; }));
-  ASSERT_TRUE(RunUntil([&] { return !errors.empty(); }, 1));
-  EXPECT_EQ(CountRequests(".apk"), 21u);
+TEST_F(Package, OneThatCantBeHadIsShownAsAnErrorAndTheInstalledVersionPlays) {
+  const fs::path package = Bundles() / "game_1.0.10.apk";
+  const scenix::Value parts = ValueMap{{"aa", Md5("aaaabbbbcccccc")}};
+  for (const scenix::Value& md5 : {scenix::Value(), parts}) {
+    AmendServer({{"md5", md5}});
+    for (const bool isServed : {false, true}) {
+      SCOPED_TRACE(scenix::Format("md5 {0}, served {1}", md5, isServed));
+      if (isServed) fs::create_directories(package / "in the way");
+      Misbehave([=](const Request& request) {
+        const bool isMissing = !isServed && request.target.ends_with(".apk");
+        return isMissing ? std::optional(Answer{.status = 404}) : std::nullopt;
+      });
+      Begin();
+      ASSERT_TRUE(RunUntil([&] { return CountRequests(".apk") > 0; }));
+      ASSERT_TRUE(RunUntilScene("start1", isServed ? kSlow : 1));
+      EXPECT_EQ(CountRequests(".apk"), isServed ? 1u : 21u);
+      EXPECT_THAT(errors, ElementsAre(U::ErrCode::EDownloadPatch));
+      fs::remove_all(package);
+    }
+  }
+  EXPECT_FALSE(fs::exists(package.string() + ".joining"));
 }
 
 TEST_F(Package, WhatIsNoNewerPackageIsPassedOver) {
