@@ -40,7 +40,8 @@ Routine U::WatchProgress(Request request, UpdateProgress downloadProgress) {
   while (!request->IsDone()) {
     co_await Seconds(kPollSeconds);
     const float progress = request->GetProgress();
-    if (progress > 0 && downloadProgress) {
+    // The page of an error isn't a part of the package.
+    if (progress > 0 && downloadProgress && !Launch::WhyNoFile(*request)) {
       scenix::Guard([&] { downloadProgress(static_cast<int32_t>(progress * 100), 100); });
     }
   }

@@ -30,6 +30,7 @@ namespace {
 constexpr std::string_view kPackageEnd = ".apk";
 constexpr int32_t kPartUnits = 6;  // progress counts in megabytes of a part
 constexpr float kSecondsBetweenTries = 3;
+constexpr float kSecondsToRead = 3;
 
 std::string FileNameOf(const std::string& url) {
   return url.substr(url.find_last_of("/\\") + 1);
@@ -123,8 +124,9 @@ Routine U::UpdateApk(Map serverUpdateInfo, std::string basePersistentPath) {
     LogError(error.what());
   }
   if (cachefullfileName.empty()) {
-    co_return RaiseError(ErrCode::EDownloadPatch,
-                         Format("Retry download path from [{0}] failed", url));
+    RaiseError(ErrCode::EDownloadPatch, Format("Retry download path from [{0}] failed", url));
+    co_await scenix::Seconds(kSecondsToRead);  // the next scene shows something else
+    co_return;
   }
   shouldInstallApk = true;
 }
