@@ -1,3 +1,4 @@
+#include <algorithm>
 #include <functional>
 #include <memory>
 #include <optional>
@@ -7,6 +8,8 @@
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>
 
+#include "assets/bundles/asset_bundle_manager.h"
+#include "assets/bundles/asset_loader.h"
 #include "assets/bundles/test_game.h"
 #include "core/runtime/message_manager.h"
 #include "core/runtime/static_cleanup.h"
@@ -325,6 +328,46 @@ TEST_F(PoolsTest, BattleObjectsArePooledOnceTheirKindIsSwitchedOn) {
   GameObjectPool::ReleasePrefabPoolGameObject(PoolType::BuffFx, idle);
   scenix::DestroyImmediate(idle->gameObject);
   EXPECT_TRUE(get()->gameObject);
+}
+
+// Between two battles their bundles are unloaded; the next one brings its templates anew.
+TEST_F(PoolsTest, NothingPilesUpOfTemplatesThatHaveEnded) {
+  const int32_t least = std::exchange(AssetBundleManager::MEM_UNLOAD_COUNT, 1);
+  GameObjectPool::GetPrefabPool()->SetActive(PoolType::BuffFx, true);
+  std::vector<std::weak_ptr<GenericObjectPool::GameObjectInfo>> effects;
+  size_t living = 0;
+  for (int battle = 0; battle < 10; ++battle) {
+    Ref<SceneObject> hero;
+    AssetLoader::LoadAssetAsync(kHero, "", [&](const scenix::Value& asset) {
+      hero = dynamic_cast<SceneObject*>(asset.As<Ref<scenix::Object>>()->Get());
+    });
+    ASSERT_TRUE(RunUntil([&] { return static_cast<bool>(hero); }));
+    const auto stage = SceneObject::Create("stage");
+    const auto get = [&](const Ref<scenix::Transform>& parent) {
+      const auto effect =
+          GameObjectPool::GetPrefabPoolGameObject(hero, PoolType::BuffFx, parent, false);
+      effects.push_back(effect);
+      return effect;
+    };
+    get(stage->GetTransform());  // ends with it
+    const auto late = get(nullptr);
+    GameObjectPool::ReleasePrefabPoolGameObject(PoolType::BuffFx, get(nullptr));
+    const auto lateModel = PrefabObjectPool::Get(hero);
+    PrefabObjectPool::Release(PrefabObjectPool::Get(hero), false);
+
+    scenix::DestroyImmediate(stage);
+    AssetLoader::UnloadAssetBundle(kHero, false);
+    AssetBundleManager::UnloadAllUnusedBundle(100);
+    ASSERT_FALSE(hero);
+    GameObjectPool::ReleasePrefabPoolGameObject(PoolType::BuffFx, late);
+    PrefabObjectPool::Release(lateModel, false);
+    scenix::FrameLoop::Step(0.1);
+    if (battle == 1) living = scenix::ObjectTable::LivingCount();
+  }
+  EXPECT_EQ(scenix::ObjectTable::LivingCount(), living);
+  EXPECT_LE(std::ranges::count_if(effects, [](const auto& effect) { return !effect.expired(); }), 3)
+      << "those of the last battle";
+  AssetBundleManager::MEM_UNLOAD_COUNT = least;
 }
 
 TEST_F(PoolsTest, AnEffectStartsOverForEachUser) {

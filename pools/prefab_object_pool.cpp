@@ -2,6 +2,7 @@
 
 #include <memory>
 #include <utility>
+#include <vector>
 
 #include "engine/asset/asset.h"
 #include "engine/object/register.h"
@@ -27,9 +28,28 @@ const scenix::Ref<scenix::Transform>& PrefabObjectPool::Root() {
   return ms_PoolRootTrans;
 }
 
+// A bundle that was unloaded comes back with new templates, and nobody can ask for the old ones.
+void PrefabObjectPool::ForgetEndedTemplates() {
+  std::vector<Pool> ended;
+  std::erase_if(ms_Pools, [&](const auto& entry) {
+    if (!entry.second->m_Prefab) ended.push_back(entry.second);
+    return !entry.second->m_Prefab;
+  });
+  if (ended.empty()) return;
+  for (const Pool& pool : ended) pool->Clear();
+  // The others are still out, and are destroyed when they come back.
+  std::erase_if(ms_Object2Pools,
+                [](const auto& entry) { return !entry.first && !entry.second->m_Prefab; });
+}
+
 PrefabObjectPool::Object PrefabObjectPool::Get(const Object& prefab) {
-  Pool& pool = ms_Pools[prefab->GetInstanceId()];
-  if (!pool) pool = std::make_shared<PrefabPool>(prefab);
+  const int32_t id = prefab->GetInstanceId();
+  auto known = ms_Pools.find(id);
+  if (known == ms_Pools.end()) {
+    ForgetEndedTemplates();
+    known = ms_Pools.emplace(id, std::make_shared<PrefabPool>(prefab)).first;
+  }
+  const Pool pool = known->second;  // a copy's own start may end its template
   return pool->Get();
 }
 
@@ -79,7 +99,7 @@ PrefabPool::Object PrefabPool::Get() {
 
 void PrefabPool::Release(const Object& element, bool destroy) {
   spareEntry = PrefabObjectPool::ms_Object2Pools.extract(element);
-  if (destroy || !element) {
+  if (destroy || !element || !m_Prefab) {
     scenix::Destroy(element);
     --countAll;
     return;

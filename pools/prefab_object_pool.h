@@ -38,7 +38,8 @@ class PrefabObjectPool {
   using Object = PrefabPool::Object;
 
   static Object Get(const Object& prefab);
-  // Ends the copy instead of keeping it with `destroy`. One that came from elsewhere is left alone.
+  // Ends the copy instead of keeping it with `destroy`, or when its template has ended. One that
+  // came from elsewhere is left alone.
   static void Release(const Object& obj, bool destroy);
   // Ends the idle copies, forgets templates without any copy out, and frees unused memory.
   static void Clear();
@@ -48,6 +49,7 @@ class PrefabObjectPool {
   using Pool = scenix::SharedRef<PrefabPool>;
 
   static const scenix::Ref<scenix::Transform>& Root();
+  static void ForgetEndedTemplates();
 
   static inline scenix::Ref<scenix::Transform> ms_PoolRootTrans;
   static inline std::unordered_map<int32_t, Pool> ms_Pools;        // by the template's id

@@ -115,7 +115,12 @@ class PrefabObjPool {
       return std::make_shared<GameObjectInfo>(
           scenix::SceneObject::Instantiate(original, parent, instantiateInWorldSpace));
     }
-    PrefabInfo& info = prefabPool[prefab];
+    auto known = prefabPool.find(prefab);
+    if (known == prefabPool.end()) {
+      ForgetEndedTemplates();
+      known = prefabPool.try_emplace(prefab).first;
+    }
+    PrefabInfo& info = known->second;
     if (!info.cachedPool) {
       info.type = type;
       info.cachedPool = std::make_shared<GameObjectPool<Type>>(rootTransform);
@@ -172,6 +177,20 @@ class PrefabObjPool {
     Type type{};
     scenix::SharedRef<GameObjectPool<Type>> cachedPool;
   };
+
+  // A bundle that was unloaded comes back with new templates, and nobody can ask for the old ones.
+  void ForgetEndedTemplates() {
+    std::vector<scenix::SharedRef<GameObjectPool<Type>>> ended;
+    std::erase_if(prefabPool, [&](const auto& entry) {
+      if (!entry.first) ended.push_back(entry.second.cachedPool);
+      return !entry.first;
+    });
+    if (ended.empty()) return;
+    for (const auto& pool : ended) pool->Destroy();
+    // The others are still out, and are destroyed when they come back.
+    std::erase_if(object2Prefab,
+                  [](const auto& entry) { return !entry.second && !entry.first->gameObject; });
+  }
 
   bool IsPooled(Type type) const {
     const auto found = poolSwitch.find(type);

@@ -7,6 +7,7 @@
 #include "engine/base/log.h"
 #include "engine/base/walk.h"
 #include "engine/device/preferences.h"
+#include "engine/object/json.h"
 #include "engine/object/register.h"
 #include "launch/launcher/asset_mgr.h"
 #include "launch/launcher/launch_mgr.h"
@@ -38,6 +39,15 @@ void ReportFailedTry(const char* launchType, int32_t count, const std::string& m
 
 scenix::Routine Pause(float seconds) {
   co_await scenix::Seconds(seconds);
+}
+
+// A list always has this member, also when it names no files. The error that some servers send with
+// status 200 doesn't, and would pass for a version without code.
+void RequireFileDatas(const std::string& answer) {
+  const scenix::Value list = scenix::ParseJson(answer);
+  if (list.AsMap() == nullptr || !list.AsMap()->Contains("fileDatas")) {
+    throw scenix::Error("the server gave no " + kListName);
+  }
 }
 
 std::string ChooseVersionUrl(const LaunchUpdateInfo& shipped) {
@@ -166,6 +176,7 @@ Task<scenix::SharedRef<LaunchFiles>> LaunchUpdateBase::FetchRemoteList() {
           signature = co_await Assets().LoadStringRequestAsync(signatureUrl, "", time_list[i]);
           RequireSignature(text, signature);
         }
+        RequireFileDatas(text);
         const auto list = std::make_shared<LaunchFiles>(LaunchFiles::Parse(text));
         Assets().SaveFile(scenix::Bytes(text.begin(), text.end()), relativePath);
         if (!signature.empty()) {

@@ -16,6 +16,7 @@
 #include "launch/launcher/launch_update.h"
 #include "launch/launcher/utils.h"
 #include "launch/test_launch_game.h"
+#include "pack/packer.h"
 
 namespace Launch {
 namespace {
@@ -179,6 +180,8 @@ TEST_F(Launcher, DownloadsThatFailFallBackToTheInstalledVersion) {
   } cases[] = {{"2/files.json", {.status = 500}, 4, "remote_files_error"},
                {"2/files.json", {.body = "[1,"}, 4, "remote_files_error"},
                {"2/files.json", {.body = escaping}, 4, "remote_files_error"},
+               {"2/files.json", {.body = R"({"code": 500})"}, 4, "remote_files_error"},
+               {"2/files.json", {.body = "{}"}, 4, "remote_files_error"},
                {"2/Update.code", {.status = 404}, 4, "download_fail"},
                {"2/Update.code", {.body = std::string(100000, 'x')}, 4, "download_fail"},
                {"2/Update.code", {.body = "other bytes"}, 1, "download_fail"}};
@@ -257,6 +260,18 @@ TEST_F(Launcher, AnObjectThatNamesNoVersionIsNoAnswer) {
   ASSERT_TRUE(Start(kQuick));
   EXPECT_EQ(LoadedClasses(), kShippedClasses);
   EXPECT_TRUE(Saved().isload_assembly_atstartup);
+}
+
+TEST_F(Launcher, AVersionWithoutCodeIsTakenToo) {
+  const scenix::TestFolder bare;
+  fs::create_directories(bare / "game/launch");
+  scenix::WriteFileAtomic(bare / "game/pack.json", R"({"launchVersion": 2})");
+  scenix::pack::Pack(bare / "game", bare / "packed", {game.Url("")});
+  PublishCode(2);
+  AnswerWith("2/files.json", {.body = Read(bare / "packed/server/launch/2/files.json")});
+  ASSERT_TRUE(Start());
+  EXPECT_EQ(Saved().persistentLaunchVersion, 2);
+  EXPECT_TRUE(LaunchUpdateBase::useNewVision);
 }
 
 TEST_F(Launcher, ASkippedFileIsNeitherFetchedNorLoaded) {

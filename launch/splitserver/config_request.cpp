@@ -70,7 +70,7 @@ void Request::SaveSplitServerInfoAsync(const Map& splitServerInfo, const std::st
 Routine Request::DownloadFile(std::string url, std::string savePath,
                               scenix::Delegate<void(bool)> onResult) {
   if (const auto earlier = _requests.find(savePath); earlier != _requests.end()) {
-    earlier->second->Dispose();
+    earlier->second.request->Dispose();
     SplitLog::LogWarning(2, "request dispose:{0}", savePath);
   }
   SplitLog::LogWarning(2, "start request1:{0}, {1}, {2}", url, savePath, IsScenixWebReq);
@@ -85,12 +85,12 @@ Routine Request::DownloadFile(std::string url, std::string savePath,
   else
     request = std::make_shared<SplitServerHttpWebRequest>();
   DisposeRequest(savePath);  // one that has begun during the pause
-  _requests[savePath] = request;
+  _requests[savePath] = {request, onResult};
   request->Download(task, onResult);
 }
 
 void Request::DisposeRequest(const std::string& savePath) {
-  if (const auto entry = _requests.extract(savePath)) entry.mapped()->Dispose();
+  if (const auto entry = _requests.extract(savePath)) entry.mapped().request->Dispose();
 }
 
 void Request::ClearRequests() {
@@ -104,16 +104,22 @@ Routine Request::GuardedDownload(std::string url, std::string path, double limit
     *errorMsg = "the server isn't proven";
     co_return;
   }
+  if (Time::SinceStartup() > limit) {  // a start would end another one's download of the file
+    *errorMsg = "request timeout";
+    co_return;
+  }
   const auto result = std::make_shared<std::optional<bool>>();
-  const scenix::RoutineHandle starting = scenix::Dispatcher::StartRoutine(
-      DownloadFile(url, path, [result](bool isDone) { *result = isDone; }));
+  const Result onResult = [result](bool isDone) { *result = isDone; };
+  const scenix::RoutineHandle starting =
+      scenix::Dispatcher::StartRoutine(DownloadFile(url, path, onResult));
   // Nothing tells whether what an earlier try left is of the same version of the file.
   DeleteFile(path);
   while (!*result) {
     if (Time::SinceStartup() > limit) {
       *errorMsg = "request timeout";
       starting.Stop();
-      DisposeRequest(path);
+      const auto latest = _requests.find(path);
+      if (latest != _requests.end() && latest->second.onResult == onResult) DisposeRequest(path);
       SplitLog::LogWarning(2, "dispose request:{0}, {1}", url, path);
       co_return;
     }

@@ -64,7 +64,12 @@ class SplitServerConfigRequest : public ServerInfoFile<SplitServerConfigRequest>
   static scenix::Routine FetchText(scenix::SharedRef<ListRequest> list, std::string url,
                                    double limit);
 
-  static inline std::map<std::string, scenix::SharedRef<IDownloadRequest>> _requests;
+  using Result = scenix::Delegate<void(bool isSaved)>;
+  struct Running {
+    scenix::SharedRef<IDownloadRequest> request;
+    Result onResult;  // tells whose it is
+  };
+  static inline std::map<std::string, Running> _requests;  // the latest, by save path
 };
 
 }  // namespace Druv::Res

@@ -1,3 +1,9 @@
+#include <functional>
+#include <future>
+#include <optional>
+#include <utility>
+#include <vector>
+
 #include "assets/selection/split_server_res_ver_mgr.h"
 #include "assets/versions/hash_check.h"
 #include "engine/base/file.h"
@@ -140,6 +146,43 @@ TYPED_TEST(Config, TheListThatIsAskedForUntilItComesIsAlwaysAnswered) {
   this->AnswerWith("files2", {.body = "<html>"});
   EXPECT_FALSE(this->AskListUntilAnswered(0));
   EXPECT_EQ(this->ListEvent()["txt_error_msg"], "hashRemote parse error");
+}
+
+TYPED_TEST(Config, ATimeOutLeavesALaterRequestForTheSameFileAlone) {
+  using Answer = scenix::TestServer::Answer;
+  using Start = std::function<void(int32_t timeout, SplitServerConfigStore::Callback done)>;
+  const std::string path = this->Cache() / "seven.json";
+  const std::pair<Start, std::vector<Answer>> cases[] = {
+      {[&](int32_t timeout, const auto& done) {
+         TypeParam::RequestUpdateUrl(this->game.Url("/update.json"), timeout, path, done);
+       },
+       {Answer{.body = "{}", .holdAfter = 1}}},
+      {[&](int32_t timeout, const auto& done) {
+         TypeParam::RequestRemoteFiles(this->ListUrl(), 1, timeout, done);
+       },
+       {Answer{.body = "an archive", .holdAfter = 1}, Answer{.body = "no archive"}}}};
+  for (const auto& [start, answers] : cases) {
+    std::promise<void> firstIsOver;
+    this->Misbehave([left = answers, isOver = firstIsOver.get_future().share()](
+                        const auto&) mutable -> std::optional<Answer> {
+      if (left.empty()) return isOver.wait(), std::nullopt;
+      const Answer answer = left.front();
+      left.erase(left.begin());
+      return answer;
+    });
+    const size_t before = this->CountRequests("/");
+    const auto asked = [&] { return this->CountRequests("/") - before; };
+    std::optional<Value> first, second;
+    start(1, [&](const Value& answer) { first = answer; });
+    EXPECT_TRUE(this->RunUntil([&] { return asked() == 1; }));
+    start(20, [&](const Value& answer) { second = answer; });
+    EXPECT_TRUE(this->RunUntil([&] { return asked() == answers.size() + 1; }));
+    EXPECT_TRUE(this->RunUntil([&] { return first.has_value(); }));
+    firstIsOver.set_value();
+    EXPECT_TRUE(this->RunUntil([&] { return second.has_value(); }));
+    EXPECT_TRUE(first && first->IsNone());
+    EXPECT_TRUE(second && !second->IsNone());
+  }
 }
 
 TYPED_TEST(Config, NothingIsAskedOfAServerThatIsNotProven) {

@@ -38,7 +38,8 @@ class PatchUnpacker;
 //      with the switches and clean-ups that the package and the SDK ask for (switches.cpp)
 //   2. whether this is a build under review, and then its game servers (update_run.cpp)
 //   3. the file lists (file_lists.cpp); by default those of the newest version that is complete
-//   4. a newer application package, which ends the run with a prompt (package_update.cpp)
+//   4. a newer application package, which ends the run with a prompt (package_update.cpp); one that
+//      can't be had is told as an error, and the run goes on
 //
 // It talks to the screen through its static events only. The run is made once in a process, and
 // again after each restart. Main thread, but for what says otherwise.
@@ -263,7 +264,7 @@ class AssetsUpdator : public scenix::Component {
                                 const std::string& url, const UpdateProgress& downloadProgress,
                                 const DownloadResult& completeCallback,
                                 const std::string& saveName);
-  // One part, until its digest is right.
+  // One part, until its digest is right. Throws Error after as many tries as a whole package gets.
   static Routine DownloadApk_md5(std::string url, UpdateProgress downloadProgress,
                                  std::string saveName, std::string suffix, std::string md5Value,
                                  int32_t partIndex, bool isTail);

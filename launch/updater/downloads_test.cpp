@@ -3,6 +3,7 @@
 #include "engine/base/file.h"
 #include "engine/device/device.h"
 #include "engine/device/scripted_java.h"
+#include "engine/ui/text/text.h"
 #include "engine/ui/widgets/button.h"
 #include "launch/updater/test_updater.h"
 
@@ -16,6 +17,7 @@ using testing::Contains;
 using testing::ElementsAre;
 using testing::HasSubstr;
 using testing::IsEmpty;
+using testing::Not;
 namespace fs = std::filesystem;
 
 class Patches : public UpdaterTest {
@@ -72,6 +74,10 @@ class Package : public UpdaterTest {
   static std::string Md5(std::string_view text) {
     return Druv::Common::AlgorithmUtils::HashUtf8MD5(text);
   }
+  static std::string GetShownText() {
+    const auto info = scenix::SceneObject::Find("StartupCanvas/Info");
+    return info ? info->GetComponent<scenix::UIText>()->GetText() : "";
+  }
   bool RunUntilPending() {
     Begin();
     return RunUntil([] { return Updater() && Updater()->shouldInstallApk; }, 0.01);
@@ -111,12 +117,34 @@ TEST_F(Package, OnlyPartsThatAreMissingOrWrongAreFetched) {
   EXPECT_FALSE(fs::exists(Bundles() / "game_1.0.10.apkab"));
 }
 
-TEST_F(Package, OneThatNeverComesIsShownAsAnError) {
-  AnswerWith(".apk", {.status = 503});
-  Begin();
-  ASSERT_TRUE(RunUntil([&] { return CountRequests(".apk") > 0; }));
-  ASSERT_TRUE(RunUntil([&] { return !errors.empty(); }, 1));
-  EXPECT_EQ(CountRequests(".apk"), 21u);
+TEST_F(Package, OneThatCantBeHadIsShownAsAnErrorAndTheInstalledVersionPlays) {
+  const fs::path package = Bundles() / "game_1.0.10.apk";
+  const scenix::Value parts = ValueMap{{"aa", Md5("aaaabbbbcccccc")}};
+  for (const scenix::Value& md5 : {scenix::Value(), parts}) {
+    AmendServer({{"md5", md5}});
+    for (const bool isServed : {false, true}) {
+      SCOPED_TRACE(scenix::Format("md5 {0}, served {1}", md5, isServed));
+      if (isServed) fs::create_directories(package / "in the way");
+      Misbehave([=](const Request& request) {
+        const bool isMissing = !isServed && request.target.ends_with(".apk");
+        return isMissing ? std::optional(Answer{.status = 404, .body = "gone"}) : std::nullopt;
+      });
+      Begin();
+      ASSERT_TRUE(RunUntil([&] { return CountRequests(".apk") > 0; }));
+      if (!isServed) {
+        ASSERT_TRUE(RunUntil([&] { return CountRequests(".apk") > 1; }, kQuick));
+        EXPECT_THAT(GetShownText(), Not(HasSubstr("100%"))) << "that of the error's page";
+      }
+      ASSERT_TRUE(RunUntil([&] { return !errors.empty(); }, isServed ? kSlow : 1));
+      RunFor(1);
+      EXPECT_THAT(GetShownText(), HasSubstr("EDownloadPatch")) << "too short to read";
+      ASSERT_TRUE(RunUntilScene("start1"));
+      EXPECT_EQ(CountRequests(".apk"), isServed ? 1u : 21u);
+      EXPECT_THAT(errors, ElementsAre(U::ErrCode::EDownloadPatch));
+      fs::remove_all(package);
+    }
+  }
+  EXPECT_FALSE(fs::exists(package.string() + ".joining"));
 }
 
 TEST_F(Package, WhatIsNoNewerPackageIsPassedOver) {

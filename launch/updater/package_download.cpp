@@ -40,7 +40,8 @@ Routine U::WatchProgress(Request request, UpdateProgress downloadProgress) {
   while (!request->IsDone()) {
     co_await Seconds(kPollSeconds);
     const float progress = request->GetProgress();
-    if (progress > 0 && downloadProgress) {
+    // The page of an error isn't a part of the package.
+    if (progress > 0 && downloadProgress && !Launch::WhyNoFile(*request)) {
       scenix::Guard([&] { downloadProgress(static_cast<int32_t>(progress * 100), 100); });
     }
   }
@@ -73,7 +74,7 @@ Routine U::DownloadApk_md5(std::string url, UpdateProgress downloadProgress, std
   const int64_t begin = int64_t{partIndex} * _6M;
   const std::string range =
       scenix::Format("bytes={0:D}-", begin) + (isTail ? "" : scenix::ToText(begin + _6M - 1));
-  for (;;) {
+  for (int32_t tries = 0; tries <= MaxTry; ++tries) {
     const Request request =
         scenix::WebRequest::Send({.url = UrlStr(url), .headers = {{"Range", range}}});
     co_await WatchProgress(request, downloadProgress);
@@ -86,6 +87,7 @@ Routine U::DownloadApk_md5(std::string url, UpdateProgress downloadProgress, std
     co_await Seconds(kSecondsAfterMismatch);
     Log(md5 + " != " + md5Value);
   }
+  throw scenix::Error(scenix::Format("part {0} of {1} doesn't come", suffix, url));
 }
 
 Routine U::DownloadApk_Md5ByCoroutine(std::string url, UpdateProgress downloadProgress,

@@ -30,6 +30,7 @@ namespace {
 constexpr std::string_view kPackageEnd = ".apk";
 constexpr int32_t kPartUnits = 6;  // progress counts in megabytes of a part
 constexpr float kSecondsBetweenTries = 3;
+constexpr float kSecondsToRead = 3;
 
 std::string FileNameOf(const std::string& url) {
   return url.substr(url.find_last_of("/\\") + 1);
@@ -77,13 +78,19 @@ bool HasPart(const std::string& path, const std::string& md5) {
 // Beside the package first, so that a crash leaves no half of one.
 void JoinParts(const std::string& package, const std::map<std::string, std::string>& parts) {
   const std::string joining = package + ".joining";
-  const auto output = std::make_shared<Druv::Base::FileStream>(joining);
-  output->SetLength(0);
-  scenix::Bytes buffer;
-  for (const auto& [key, md5] : parts)
-    buffer = U::AppendFile(output, package + key, std::move(buffer));
-  output->Close();
-  fs::rename(joining, package);
+  try {
+    const auto output = std::make_shared<Druv::Base::FileStream>(joining);
+    output->SetLength(0);
+    scenix::Bytes buffer;
+    for (const auto& [key, md5] : parts)
+      buffer = U::AppendFile(output, package + key, std::move(buffer));
+    output->Close();
+    fs::rename(joining, package);
+  } catch (...) {
+    std::error_code ignored;
+    fs::remove(joining, ignored);  // the game that goes on needs the room
+    throw;
+  }
 }
 
 }  // namespace
@@ -118,6 +125,8 @@ Routine U::UpdateApk(Map serverUpdateInfo, std::string basePersistentPath) {
   }
   if (cachefullfileName.empty()) {
     RaiseError(ErrCode::EDownloadPatch, Format("Retry download path from [{0}] failed", url));
+    co_await scenix::Seconds(kSecondsToRead);  // the next scene shows something else
+    co_return;
   }
   shouldInstallApk = true;
 }
