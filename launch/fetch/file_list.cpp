@@ -17,7 +17,10 @@ ResourceKeys::ResourceKeys(const scenix::SharedRef<scenix::ValueMap>& apkUpdateC
 
 scenix::SharedRef<Druv::Base::hashCheck> ResourceKeys::Parse(std::string_view text,
                                                              bool withChannel) const {
-  return Druv::Base::hashCheck::Parse(text, Chosen(), withChannel ? scenix::ToText(channel) : "");
+  auto list =
+      Druv::Base::hashCheck::Parse(text, Chosen(), withChannel ? scenix::ToText(channel) : "");
+  // The error that some servers send with status 200 reads like a list without bundles.
+  return list && list->Count() > 0 ? list : nullptr;
 }
 
 bool UnpackFileList(const std::string& archive, const std::string& folder) {

@@ -24,7 +24,7 @@ struct ResourceKeys {
   bool HasCollection() const { return !collection.empty(); }
   // A collection's key takes the place of the resource key.
   std::string Chosen() const { return HasCollection() ? collection : scenix::ToText(resource); }
-  // Null when the text is no list.
+  // Null when the text is no list, or one without bundles.
   scenix::SharedRef<Druv::Base::hashCheck> Parse(std::string_view text,
                                                  bool withChannel = true) const;
 

@@ -129,9 +129,12 @@ TYPED_TEST(Config, TheListComesAsAnArchiveElseAsText) {
     EXPECT_EQ(this->ListEvent()["type"], "files2.txt");
     EXPECT_NE(this->ListEvent()["bytes_error_msg"], "");
   }
-  this->AnswerWith("files2", {.status = 404});
-  EXPECT_FALSE(this->AskList());
-  EXPECT_NE(this->ListEvent()["txt_error_msg"], "");
+  for (const scenix::TestServer::Answer& answer :
+       {scenix::TestServer::Answer{.status = 404}, {.body = R"({"code": 500})"}}) {
+    this->AnswerWith("files2", answer);
+    EXPECT_FALSE(this->AskList());
+    EXPECT_NE(this->ListEvent()["txt_error_msg"], "");
+  }
 }
 
 TYPED_TEST(Config, TheListThatIsAskedForUntilItComesIsAlwaysAnswered) {
