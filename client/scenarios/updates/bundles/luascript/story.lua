@@ -24,6 +24,22 @@ function steps.runs(version)
   print("version " .. version .. " runs")
 end
 
+-- The sample's mini-game, in which the apple is worth the version's number.
+function steps.plays(version)
+  local printed, usual = {}, print
+  function print(text)
+    printed[#printed + 1] = text
+    usual(text)
+  end
+  local Find = CS.scenix.SceneObject.Find
+  require("basket").Play()
+  scenario.Await(function() return Find "Apple" or not Find "MiniGame" end)
+  scenario.Until(function() return not Find "MiniGame" end)
+  print = usual
+  local points = "Apple falls into the basket: " .. version .. " points"
+  scenario.Equal(printed, {points, "the mini-game is closed"}, "what the mini-game prints")
+end
+
 function steps.restarts() scenario.Restart() end
 
 -- As the sample does it.
