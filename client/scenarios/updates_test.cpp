@@ -101,7 +101,8 @@ class UpdateScenario : public testing::Test {
         {"java", ValueMap{{"com.kelvo.support.KelvoSDKWrapper", ValueMap{{"methods", methods}}}}}};
   }
 
-  Scenario scenario{"updates", {"minigames", "bundles/luascript/basket.lua"}};
+  Scenario scenario{"updates",
+                    {"minigames", "bundles/luascript/basket.lua", "bundles/luascript/herald.lua"}};
 };
 
 TEST_F(UpdateScenario, TheThirdVersionTakesAChangeBackAndStaysWithoutAServer) {
@@ -153,6 +154,8 @@ TEST_F(UpdateScenario, WhatOneServerFailsToGiveComesFromTheOther) {
   });
   Release(2);
   ASSERT_TRUE(Play("runs 1, upgrades, runs 2, plays 2"));
+  scenix::WriteFileAtomic(scenario.ServerFiles() / "game_server", "127.0.0.1:1");
+  ASSERT_TRUE(Play("learns_the_game_server"));
   scenario.Serve([=](const Scenario::Request& request) {
     const char* lacks = isOther(request) ? "/3/Android" : "/3/luascript_vfs";
     return request.target.ends_with(lacks) ? std::optional(Scenario::Answer{.status = 404})
