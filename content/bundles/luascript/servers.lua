@@ -1,4 +1,4 @@
--- Every web server has all files. When one fails, the next one is asked.
+-- The web servers that `pack` was told of. Each has all files: when one fails, the next one is asked.
 local Manager = CS.Druv.Base.AssetBundleManager
 
 local isOver = false

@@ -7,7 +7,7 @@ local servers = require "servers"
 
 local SECONDS = 20
 
--- The same file of another server.
+-- The same file on that server.
 local function At(server, url) return server .. url:match "resource/%d+/.*" end
 
 local function Download(list, work, server, done, fail)
