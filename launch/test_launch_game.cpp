@@ -53,7 +53,7 @@ std::vector<TestGame::File> Sources(const std::vector<TestGame::File>& more) {
         "resources/i18n/default.json", "launch/metas/Base.meta", "launch/datas/Update.code",
         "package/updatehero1.png", "package/launchdatafilterlist.json", "package.json",
         "bundles/luascript/bundle.json", "bundles/luascript/restart.lua",
-        "bundles/luascript/upgrade.lua"}) {
+        "bundles/luascript/servers.lua", "bundles/luascript/upgrade.lua"}) {
     files.push_back({name, scenix::TryReadText(fs::path("content") / name).value()});
   }
   files.push_back({"scenes/start1.scene.json", R"({"objects": [

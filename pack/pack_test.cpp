@@ -23,6 +23,7 @@
 #include "engine/asset/package_reader.h"
 #include "engine/base/error.h"
 #include "engine/base/file.h"
+#include "engine/base/log_recorder.h"
 #include "engine/base/test_folder.h"
 #include "engine/frame/frame_loop.h"
 #include "engine/object/json.h"
@@ -34,14 +35,17 @@
 namespace scenix::pack {
 namespace {
 
+using testing::AllOf;
 using testing::ElementsAre;
 using testing::HasSubstr;
+using testing::IsEmpty;
+using testing::StartsWith;
 namespace fs = std::filesystem;
 
 class PackTest : public testing::Test {
  protected:
   void Add(const char* name, std::string_view text) { WriteFileAtomic(source_ / name, text); }
-  void Run() { Pack(source_, output_, {"http://a.test", "http://b.test"}); }
+  void Run() { Pack(source_, output_, {"https://a.test", "https://b.test"}); }
 
   scenix::SharedRef<const BundleFile> Open(const fs::path& name) {
     return BundleFile::Open(ByteSource::Open((output_ / name).string()));
@@ -163,10 +167,24 @@ TEST_F(PackTest, TheUpdateFileLeadsToTheServers) {
   Add("pack.json", R"({"version": 12})");
   Run();
   EXPECT_EQ(WriteJson(ReadMap(output_ / "server/update.json")),
-            R"({"res_key":"k","version":77,"update_url":"http://a.test/update.json",)"
-            R"("update_urls":["http://a.test/update.json","http://b.test/update.json"],)"
-            R"("files_url":"http://a.test/resource/12/files.txt",)"
-            R"("resource_url":"http://a.test/resource/$file_ver/"})");
+            R"({"res_key":"k","version":77,"update_url":"https://a.test/update.json",)"
+            R"("update_urls":["https://a.test/update.json","https://b.test/update.json"],)"
+            R"("files_url":"https://a.test/resource/12/files.txt",)"
+            R"("resource_url":"https://a.test/resource/$file_ver/"})");
+}
+
+TEST_F(PackTest, TellsOfServersFromWhichNoPhoneWouldUpdate) {
+  LogRecorder log;
+  const auto warnings = [&](const char* config) {
+    Add("resources/game_config.json", config);
+    Pack(source_, output_,
+         {"http://a.test/game", "https://b.test", "http://127.0.0.1:80", "http://localhost"});
+    return log.Take();
+  };
+  EXPECT_THAT(warnings("{}"),
+              ElementsAre(AllOf(StartsWith("Warning: "), HasSubstr("http://a.test/game"),
+                                HasSubstr("ALLOW_PLAIN_HTTP"))));
+  EXPECT_THAT(warnings(R"({"ALLOW_PLAIN_HTTP": true})"), IsEmpty());
 }
 
 // What the client does to read a bundle that ships in disguise must give the bundle back.

@@ -9,7 +9,9 @@
 #include "core/util/text_encoding.h"
 #include "engine/base/error.h"
 #include "engine/base/file.h"
+#include "engine/base/log.h"
 #include "engine/object/json.h"
+#include "engine/web/web_address.h"
 #include "pack/bundles.h"
 #include "pack/dependencies.h"
 #include "pack/launcher.h"
@@ -38,6 +40,7 @@ class Packer {
         resource_(server_ / "resource" / version_) {}
 
   void Run() {
+    CheckServers();
     WriteResources();
     PackBundles(source_ / "bundles", settings_.platform,
                 std::bind_front(&Packer::WriteBundle, this));
@@ -60,6 +63,19 @@ class Packer {
   }
 
  private:
+  void CheckServers() const {
+    if (settings_.allowsPlainHttp) return;
+    for (const std::string& server : servers_) {
+      if (!server.starts_with("http://")) continue;
+      const std::string host = WebAddress::Parse(server).host;
+      if (host == "127.0.0.1" || host == "localhost") continue;
+      Log::Warning(
+          "no phone will take updates from {0}: that needs https, or ALLOW_PLAIN_HTTP in "
+          "game_config.json",
+          server);
+    }
+  }
+
   void WriteResources() {
     SourceBundle resources{"resources", {}};
     for (const std::string& scene : settings_.scenes) {

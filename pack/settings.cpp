@@ -1,5 +1,6 @@
 #include "pack/settings.h"
 
+#include "core/config/config_value.h"
 #include "engine/base/file.h"
 #include "engine/object/json.h"
 #include "engine/object/register.h"
@@ -52,6 +53,7 @@ Settings ReadSettings(const std::filesystem::path& source) {
     settings.resourcePhrase = ToText(config["RESOURCE_PASS_PHRASE"]);
     settings.launchPhrase = ToText(config["LAUNCH_PASS_PHRASE"]);
     settings.updatePhrase = ToText(config["UPDATE_CONFIG_PASS_PHRASE"]);
+    settings.allowsPlainHttp = Druv::Base::ConvertToBool(config["ALLOW_PLAIN_HTTP"]);
   }
   return settings;
 }

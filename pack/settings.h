@@ -9,8 +9,8 @@
 
 namespace scenix::pack {
 
-// How a source folder is packed: its "pack.json". What that leaves out has the default. The pass
-// phrases are those that the client reads, in "resources/game_config.json".
+// How a source folder is packed: its "pack.json". What that leaves out has the default. What is
+// named in capitals is the client's, in "resources/game_config.json".
 struct Settings {
   std::string platform = "Android";  // the folder of the bundles, and the name of their manifest
   int64_t version = 1;               // of the resources; the server has a folder for each
@@ -35,6 +35,8 @@ struct Settings {
   int32_t launchVersion = 1;  // of the launcher's files
   bool loadsCodeAtStart = true;
   std::string launchPhrase;  // LAUNCH_PASS_PHRASE
+
+  bool allowsPlainHttp = false;  // ALLOW_PLAIN_HTTP
 };
 
 // A file that holds a JSON object. Throws Error with its path.

@@ -27,6 +27,7 @@ constexpr std::string_view kSharedWithTheSample[] = {"pack.json",
                                                      "bundles/editorconfig",
                                                      "bundles/luascript/bundle.json",
                                                      "bundles/luascript/restart.lua",
+                                                     "bundles/luascript/servers.lua",
                                                      "bundles/luascript/upgrade.lua"};
 
 void LayOver(const fs::path& from, const fs::path& to) {
@@ -70,7 +71,12 @@ void Scenario::Amend(std::string_view path, const scenix::ValueMap& members) {
 
 void Scenario::Publish() {
   const fs::path packed = folder_ / "packed";
-  TestProcess packer("pack", {"--server", Url(""), Sources(), packed}, {}, folder_ / "pack");
+  std::vector<std::string> arguments;
+  for (const std::string& host : otherHosts) {
+    arguments.insert(arguments.end(), {"--server", server_.Url("", host)});
+  }
+  arguments.insert(arguments.end(), {"--server", Url(""), Sources(), packed});
+  TestProcess packer("pack", std::move(arguments), {}, folder_ / "pack");
   AwaitPacker(packer);
   if (!fs::exists(Package())) fs::rename(packed / "package", Package());
   // A client may be running: it sees whole files, and the update file after what that names.

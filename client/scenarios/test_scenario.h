@@ -26,8 +26,8 @@ namespace client {
 //   }
 //
 // Its sources (pack/packer.h) are three layers: the sample's scenes, resources and launcher files,
-// its restart.lua and upgrade.lua; the folder game/, whose scenario.lua says how a story is
-// written; and the scenario's own folder. Bundles below "art/late/" don't ship.
+// its restart.lua, servers.lua and upgrade.lua; the folder game/, whose scenario.lua says how a
+// story is written; and the scenario's own folder. Bundles below "art/late/" don't ship.
 //
 // Operations throw Error for sources that can't be copied or packed.
 class Scenario {
@@ -67,6 +67,9 @@ class Scenario {
   // Parts of error lines that fail no run. The updater marks its start at the level of errors.
   std::vector<std::string> allowedErrors = {" InitStart = "};
   scenix::ValueMap profile;  // where the phone differs from the default one (DeviceProfile)
+  // Further names of this machine, each of which is a server to the next release's phones. They are
+  // asked before the address of Url, and the handler knows them by the line "Host".
+  std::vector<std::string> otherHosts;
 
  private:
   Answer Respond(const Request& request);

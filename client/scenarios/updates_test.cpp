@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <filesystem>
 #include <functional>
+#include <iterator>
 #include <optional>
 #include <random>
 #include <set>
@@ -15,6 +16,7 @@
 #include "client/scenarios/test_scenario.h"
 #include "engine/base/file.h"
 #include "engine/base/format.h"
+#include "engine/base/text.h"
 #include "engine/object/json.h"
 #include "pack/settings.h"
 #include "pack/sources.h"
@@ -30,6 +32,10 @@ using testing::Not;
 
 constexpr char kGameConfig[] = "resources/game_config.json";
 constexpr char kInit[] = "bundles/luascript/init.lua";
+constexpr char kMiniGame[] = "minigames/SorvelPreloadEnter/basket/scene.template.json";
+constexpr const char* kServerErrors[] = {  // of one that says nothing
+    "Empty reply from server", "load remoteLaunchUpdatePath fail",
+    "launch_update remoteContent is NullOrEmpty"};
 
 // `place`: which part of the file lies before it.
 void FlipABit(const fs::path& file, double place) {
@@ -47,6 +53,9 @@ class UpdateScenario : public testing::Test {
     scenario.Write("bundles/art/note.txt", isChanged ? "changed" : "shipped");
     scenario.Write("bundles/art/late/tale.txt", isChanged ? "new" : "old");
     scenario.Write("bundles/art/late/season.txt", "only in 2");
+    const std::string miniGame = scenix::TryReadText(fs::path("content") / kMiniGame).value();
+    scenario.Write(kMiniGame, scenix::Replace(miniGame, R"("value": 7)",
+                                              scenix::Format(R"("value": {0})", version)));
     const fs::path bundles = scenario.Sources() / "bundles";
     if (!isChanged) fs::remove(bundles / "art/late/season.txt");
 
@@ -72,9 +81,8 @@ class UpdateScenario : public testing::Test {
 
   testing::AssertionResult PlayWithoutServer(const std::string& steps) {
     const std::vector<std::string> usual = scenario.allowedErrors;
-    scenario.allowedErrors.insert(scenario.allowedErrors.end(),
-                                  {"Empty reply from server", "load remoteLaunchUpdatePath fail",
-                                   "launch_update remoteContent is NullOrEmpty"});
+    scenario.allowedErrors.insert(scenario.allowedErrors.end(), std::begin(kServerErrors),
+                                  std::end(kServerErrors));
     scenario.Serve([](const Scenario::Request&) { return Scenario::Answer{.raw = ""}; });
     scenario.profile = OperatorsSay({{"updateSkipTimeout", "0.1"}});  // instead of four seconds
     const testing::AssertionResult result = Play(steps);
@@ -93,7 +101,8 @@ class UpdateScenario : public testing::Test {
         {"java", ValueMap{{"com.kelvo.support.KelvoSDKWrapper", ValueMap{{"methods", methods}}}}}};
   }
 
-  Scenario scenario{"updates"};
+  Scenario scenario{"updates",
+                    {"minigames", "bundles/luascript/basket.lua", "bundles/luascript/herald.lua"}};
 };
 
 TEST_F(UpdateScenario, TheThirdVersionTakesAChangeBackAndStaysWithoutAServer) {
@@ -107,6 +116,53 @@ TEST_F(UpdateScenario, TheThirdVersionTakesAChangeBackAndStaysWithoutAServer) {
   ASSERT_TRUE(Play("runs 2, upgrades, runs 3"));
   EXPECT_THAT(scenario.TakeRequests(), Not(Contains(HasSubstr("note.txt"))));  // it has shipped
   EXPECT_TRUE(PlayWithoutServer("runs 3, restarts, runs 3"));
+}
+
+TEST_F(UpdateScenario, TheMiniGameIsOfTheVersionThatRuns) {
+  Release(1);
+  ASSERT_TRUE(PlayWithoutServer("plays 1"));
+  for (const int version : {2, 3}) {
+    Release(version);
+    ASSERT_TRUE(
+        Play(scenix::Format("plays {0}, upgrades, plays {1}, plays {1}", version - 1, version)));
+    ASSERT_TRUE(Play(scenix::Format("runs {0}, plays {0}", version)));
+  }
+  Release(1);  // the server takes the others back
+  ASSERT_TRUE(Play("runs 1, plays 1"));
+  EXPECT_TRUE(PlayWithoutServer("plays 1"));
+}
+
+TEST_F(UpdateScenario, AMiniGameThatDoesNotShipIsPlayedFromTheServer) {
+  scenario.Amend("pack.json", {{"onlyOnServer", scenix::ValueList{"minigames/"}}});
+  scenario.allowedErrors.push_back("load minigame_manifest error");
+  Release(1);
+  EXPECT_TRUE(Play("plays 1, plays 1"));
+}
+
+// In the second round each server lacks a file that the other has.
+TEST_F(UpdateScenario, WhatOneServerFailsToGiveComesFromTheOther) {
+  scenario.otherHosts = {"localhost"};
+  Release(1);
+  scenario.allowedErrors.insert(scenario.allowedErrors.end(), std::begin(kServerErrors),
+                                std::end(kServerErrors));
+  scenario.allowedErrors.push_back(" ReWWW:");
+  const auto isOther = [](const Scenario::Request& request) {
+    return scenix::FindHeader(request.headers, "Host")->starts_with("localhost");
+  };
+  scenario.Serve([=](const Scenario::Request& request) {
+    return isOther(request) ? std::optional(Scenario::Answer{.raw = ""}) : std::nullopt;
+  });
+  Release(2);
+  ASSERT_TRUE(Play("runs 1, upgrades, runs 2, plays 2"));
+  scenix::WriteFileAtomic(scenario.ServerFiles() / "game_server", "127.0.0.1:1");
+  ASSERT_TRUE(Play("learns_the_game_server"));
+  scenario.Serve([=](const Scenario::Request& request) {
+    const char* lacks = isOther(request) ? "/3/Android" : "/3/luascript_vfs";
+    return request.target.ends_with(lacks) ? std::optional(Scenario::Answer{.status = 404})
+                                           : std::nullopt;
+  });
+  Release(3);
+  EXPECT_TRUE(Play("runs 2, upgrades, runs 3, plays 3"));
 }
 
 TEST_F(UpdateScenario, WhoeverPacksChangesThatNobodyWillSeeIsToldSo) {

@@ -1,11 +1,11 @@
 // The preloader's life and its manifest. The bundles are in preloader_bundles.cpp.
 #include "minigames/host/preloader.h"
 
-#include <algorithm>
 #include <exception>
 #include <utility>
 
 #include "assets/bundles/track_events.h"
+#include "assets/download/proven_server.h"
 #include "engine/asset/asset_bundle.h"
 #include "engine/base/guard.h"
 #include "engine/base/log.h"
@@ -28,18 +28,6 @@ std::string JoinUrl(const std::string& first, std::string_view second) {
   return Format(first.ends_with('/') ? "{0}{1}" : "{0}/{1}", first, second);
 }
 
-// Whether nobody on the way can change what comes from there.
-bool IsSafeSource(std::string_view url) {
-  if (url.starts_with("https://") || url.starts_with("file://") || url.starts_with('/'))
-    return true;
-  constexpr std::string_view kLoopback = "http://127.0.0.1";
-  if (!url.starts_with(kLoopback)) return url.starts_with(Device::StreamingAssetsPath() + "/");
-  url.remove_prefix(kLoopback.size());
-  if (url.starts_with(':'))
-    url.remove_prefix(std::min(url.find_first_not_of("0123456789", 1), url.size()));
-  return url.starts_with('/');
-}
-
 }  // namespace
 
 void MiniGameAssetBundleManager::Awake() {
@@ -56,7 +44,7 @@ std::string MiniGameAssetBundleManager::GetManifestUrl() const {
 void MiniGameAssetBundleManager::LoadMainfest() {
   const std::string url = GetManifestUrl();
   if (CDN_URL.empty()) return FailManifest("CDN_URL is not set", url);
-  if (!IsSafeSource(url)) return FailManifest("CDN_URL is no https address", url);
+  if (!Druv::Base::CheckProvenServer(url)) return FailManifest("CDN_URL is no https address", url);
   if (assetBundleManifest) assetBundleManifest->dependencies.Clear();
   LoadWebText(url, Bind<&MiniGameAssetBundleManager::LoadMainfestFinish>(
                        Ref<MiniGameAssetBundleManager>(this)));

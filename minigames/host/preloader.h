@@ -49,8 +49,8 @@ struct AssetBundleRecord {
 // end the main bundle manager gets the bundles that are still loaded; their assets stay, and later
 // plays borrow there what is of their version and whole. Main thread.
 //
-// Bundles hold scripts, so they come by https or from this machine, and a version hash that has the
-// form of an MD5 digest must be the file's.
+// Bundles hold scripts, so they come from proven servers (assets/download/proven_server.h), and a
+// version hash that has the form of an MD5 digest must be the file's.
 class MiniGameAssetBundleManager : public scenix::Component {
  public:
   using Record = scenix::SharedRef<AssetBundleRecord>;

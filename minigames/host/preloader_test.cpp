@@ -24,6 +24,7 @@ using testing::Contains;
 using testing::ElementsAre;
 using testing::HasSubstr;
 using testing::IsEmpty;
+using testing::Not;
 using testing::StartsWith;
 using Preloader = MiniGameAssetBundleManager;
 
@@ -314,6 +315,9 @@ TEST_F(PreloaderTest, WithoutAManifestItEndsItsObject) {
        {"http://cdn.invalid", "http://127.0.0.1.invalid", "http://127.0.0.1:1@x"}) {
     EXPECT_THAT(failure(url), HasSubstr("no https address"));
   }
+  Druv::Base::GameConfig::SetCfg(R"({"ALLOW_PLAIN_HTTP": true})");
+  EXPECT_THAT(failure("http://cdn.invalid"), Not(HasSubstr("no https address")));
+  Druv::Base::GameConfig::SetCfg("{}");
 }
 
 using LoadMgrTest = zerk::MiniScene;

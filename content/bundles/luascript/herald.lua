@@ -1,6 +1,7 @@
--- The network: a web request asks the content server where the game server is, and one message goes
--- there. The sample's game server only sends back what it gets.
+-- The network: a web request asks where the game server is, and one message goes there. The sample's
+-- game server only sends back what it gets.
 local Net = CS.Druv.Script.Net
+local servers = require "servers"
 
 local CLIENT, SERVER, CHAT, SAY = 1, 2, 7, 500  -- end points, module and action
 
@@ -19,12 +20,13 @@ local function Greet(ip, port)
 end
 
 function herald.Ask()
-  local url = CS.AssetsUpdator.UpdateConfig["files_url"]:match("^%a+://[^/]+") .. "/game_server"
-  CS.Druv.Script.HttpUtils.Instance:Get(url, 5, function(_, _, _, failure, _, address)
-    if failure then return print("the herald finds no game server: " .. failure) end
-    local isAddress, ip, port = CS.Druv.Script.ServerInfo.Instance:ParseIpPort(address)
-    if isAddress then Greet(ip, port) end
-  end)
+  servers(function(server, askNext)
+    CS.Druv.Script.HttpUtils.Instance:Get(server .. "game_server", 5, function(_, _, _, failure, _, address)
+      if failure then return askNext() end
+      local isAddress, ip, port = CS.Druv.Script.ServerInfo.Instance:ParseIpPort(address)
+      if isAddress then Greet(ip, port) end
+    end)
+  end, function() print "the herald finds no game server" end)
 end
 
 return herald

@@ -24,6 +24,41 @@ function steps.runs(version)
   print("version " .. version .. " runs")
 end
 
+-- Gives the lines that are printed meanwhile.
+local function Record(action)
+  local printed, usual = {}, print
+  function print(text)
+    printed[#printed + 1] = text
+    usual(text)
+  end
+  action(printed)
+  print = usual
+  return printed
+end
+
+-- The sample's mini-game, in which the apple is worth the version's number.
+function steps.plays(version)
+  local Find = CS.scenix.SceneObject.Find
+  local printed = Record(function()
+    require("basket").Play()
+    scenario.Await(function() return Find "Apple" or not Find "MiniGame" end)
+    scenario.Until(function() return not Find "MiniGame" end)
+  end)
+  local points = "Apple falls into the basket: " .. version .. " points"
+  scenario.Equal(printed, {points, "the mini-game is closed"}, "what the mini-game prints")
+end
+
+-- As the sample does it; nobody listens at the address that it gets.
+function steps.learns_the_game_server()
+  scenario.ExpectError "can't connect to 127.0.0.1:1"
+  scenario.ExpectError "SOCKET_ERROR_CONNECT_FAIL"
+  local printed = Record(function(lines)
+    require("herald").Ask()
+    scenario.Await(function() return lines[1] end)
+  end)
+  scenario.Check(printed[1]:find "^no game server: reason", "the address is known")
+end
+
 function steps.restarts() scenario.Restart() end
 
 -- As the sample does it.
