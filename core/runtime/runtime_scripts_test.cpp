@@ -240,6 +240,11 @@ TEST_F(RuntimeScripts, GetAComponentBehindAnInterfaceAsItself) {
     assert(Registry.GetRegisteredTargetCount() == count + 1)
     local isGood, failure = pcall(Registry.RegisterCleanupTarget, component.sceneObject)
     assert(not isGood and failure:find "expected Druv.Base.IStaticCleanup")
+
+    CS.scenix.Object.DestroyImmediate(component)
+    Registry.UnregisterCleanupTarget(component)
+    isGood, failure = pcall(CS.Druv.Common.Random.Random01, component)
+    assert(not isGood and failure:find "expected Druv.Common.RandomCore")
   )");
   scenix::FrameLoop::Reset();
 }

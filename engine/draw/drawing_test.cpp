@@ -159,6 +159,8 @@ TEST_F(DrawingTest, ARendererChangesItsOwnCopyOfAStoredMaterial) {
 
   const Ref<Material> own = renderer->GetMaterial();
   own->SetFloat("_Rim", 5);
+  const ValueList byName{"_Rim"};
+  EXPECT_EQ(ClassOf<Material>().FindMethod("GetFloat")->Call(&*own, byName), Value(5.0f));
   EXPECT_EQ(renderer->GetMaterial(), own);
   EXPECT_EQ(own->GetFloat("_Blink"), 1);
   EXPECT_EQ(own->GetRenderQueue(), 3000);

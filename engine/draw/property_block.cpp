@@ -5,10 +5,15 @@
 #include <map>
 #include <mutex>
 
+#include "engine/lua/lua_value.h"
 #include "engine/math/scalar.h"
 #include "engine/object/register.h"
 
 namespace scenix {
+
+namespace {
+constexpr char kWanted[] = "the text or id of a shader's property";
+}
 
 ShaderProperty::ShaderProperty(std::string_view name) {
   static std::mutex mutex;
@@ -23,13 +28,23 @@ void ScriptCast<ShaderProperty>::Push(lua_State* state, ShaderProperty property)
 }
 
 ShaderProperty ScriptCast<ShaderProperty>::Read(lua_State* state, int index) {
-  if (!Fits(state, index)) throw Error("a shader's property is named by a text or its id");
+  if (!Fits(state, index)) ThrowMisfit(state, index, kWanted);
   if (lua_type(state, index) == LUA_TSTRING) return lua_tostring(state, index);
   return TruncateToInt(lua_tonumber(state, index));
 }
 
 bool ScriptCast<ShaderProperty>::Fits(lua_State* state, int index) {
   return lua_isstring(state, index) != 0;  // numbers too
+}
+
+Value ValueCast<ShaderProperty>::To(ShaderProperty property) {
+  return property.id;
+}
+
+ShaderProperty ValueCast<ShaderProperty>::From(const Value& value) {
+  if (const std::string* text = value.AsText()) return *text;
+  if (!value.IsNumber()) ThrowWrongValue(kWanted, value);
+  return TruncateToInt(value.ToDouble());
 }
 
 void PropertyBlock::Set(ShaderProperty property, Held value) {

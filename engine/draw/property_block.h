@@ -28,14 +28,23 @@ struct ShaderProperty {
   int32_t id = 0;
 };
 
-// Scripts give the text or the id.
+class Value;
 template <class T>
 struct ScriptCast;
+template <class T>
+struct ValueCast;
+
+// Scripts and calls by name give the text or the id.
 template <>
 struct ScriptCast<ShaderProperty> {
   static void Push(lua_State* state, ShaderProperty property);
   static ShaderProperty Read(lua_State* state, int index);
   static bool Fits(lua_State* state, int index);
+};
+template <>
+struct ValueCast<ShaderProperty> {
+  static Value To(ShaderProperty property);
+  static ShaderProperty From(const Value& value);
 };
 
 // Values for a shader: those of a material, those that one renderer puts over its material's, or

@@ -99,6 +99,8 @@ TEST_F(AnyObject, IsReadAsDataOnTheSpot) {
     assert(Locker.Json {Vector3(1, 2, 3), {}, {[5] = true}} == '[[1.0,2.0,3.0],{},{"5":true}]')
     assert(Locker.Text(Vector3(1, 2, 3)) == '(1, 2, 3)')
     assert(Locker.Text(setmetatable({}, {__tostring = function() return "own" end})) == "own")
+    assert(Locker.Text(Locker) == "Depot.Locker")
+    Fails("expected table, got class", Locker.Sum, Locker)
     Fails("as key", Locker.Json, {[true] = 1})
     assert(Locker.Text {[true] = 1}:find "as key")
 

@@ -149,6 +149,19 @@ void LuaCore::Close() {
   lock_.unlock();
 }
 
+namespace {
+
+// Takes a value and its reference, or nil, off the stack. Not-a-number is no key of a table: each
+// time that it is held is one of its own.
+void SetReference(lua_State* state, int references) {
+  if (lua_rawequal(state, -2, -2) != 0)
+    lua_rawset(state, references);
+  else
+    lua_pop(state, 2);
+}
+
+}  // namespace
+
 std::shared_ptr<LuaHeld> LuaCore::Hold(lua_State* state, int index) {
   lua_pushvalue(state, index);
   lua_rawgeti(state, LUA_REGISTRYINDEX, references_);
@@ -163,7 +176,7 @@ std::shared_ptr<LuaHeld> LuaCore::Hold(lua_State* state, int index) {
       lua_pushvalue(inner, 1);
       reference = luaL_ref(inner, LUA_REGISTRYINDEX);
       lua_pushinteger(inner, reference);
-      lua_rawset(inner, 2);
+      SetReference(inner, 2);
       return 0;
     });
   } else {
@@ -205,7 +218,7 @@ void LuaCore::Tick() {
       lua_rawgeti(inner, LUA_REGISTRYINDEX, references_);
       lua_rawgeti(inner, LUA_REGISTRYINDEX, reference);
       lua_pushnil(inner);
-      lua_rawset(inner, 1);
+      SetReference(inner, 1);
       luaL_unref(inner, LUA_REGISTRYINDEX, reference);
       return 0;
     });

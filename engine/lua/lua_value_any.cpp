@@ -157,6 +157,9 @@ std::optional<Value> LuaHeld::Open() const {
   const int top = lua_gettop(state);
   if (lua_istable(state, top)) return ReadTable(state, top);
   if (View::At(state, top) != nullptr) return CopyOfView(state, top);
+  if (const TypeInfo* shared = ContainerTypeAt(state, top)) {
+    return shared->toValue(LocateContainer(state, top, Access::Read));
+  }
   const CValues::Type type = core_->GetCValues().TypeAt(state, top);
   if (type < CValues::Vector2 || type == CValues::Other) return std::nullopt;
   const auto* numbers = static_cast<const float*>(lua_topointer(state, top));

@@ -7,6 +7,7 @@
 #include "engine/base/limits.h"
 #include "engine/lua/field_lock.h"
 #include "engine/lua/foreign_value.h"
+#include "engine/lua/lua_class.h"
 #include "engine/lua/lua_core.h"
 #include "engine/lua/lua_value.h"
 #include "engine/lua/script_object.h"
@@ -20,6 +21,11 @@
 namespace scenix {
 
 namespace {
+
+// A table of the scripts' own: for them classes are tables, too.
+bool IsTable(lua_State* state, int index) noexcept {
+  return lua_istable(state, index) && ClassAt(state, index) == nullptr;
+}
 
 void ReadIntoFrame(CallFrame& frame, lua_State* state, int index, const TypeInfo& type) {
   ReadValue(state, index, type, frame.Place(type));
@@ -82,7 +88,7 @@ bool IsPlainTable(lua_State* state, int index) noexcept {
 bool IsCopiedToShare(lua_State* state, int index, const TypeInfo& type) noexcept {
   const TypeInfo* container = SharedContainerOf(type);
   if (container == nullptr) return false;
-  if (lua_istable(state, index)) {
+  if (IsTable(state, index)) {
     return container != &TypeOf<ValueList>() && container != &TypeOf<ValueMap>();
   }
   const ScriptObject* object = ScriptObject::At(state, index);
@@ -101,7 +107,7 @@ void RequireListItem(lua_State* state, int index, const TypeInfo& list) {
 }
 
 void ReadContainer(lua_State* state, int index, const TypeInfo& type, void* memory) {
-  if (lua_isnoneornil(state, index) || lua_istable(state, index)) {
+  if (lua_isnoneornil(state, index) || IsTable(state, index)) {
     type.create(memory);
     if (!lua_istable(state, index)) return;
     try {
@@ -142,7 +148,8 @@ void ReadRecord(lua_State* state, int index, const TypeInfo& type, void* memory)
 }
 
 void ReadShared(lua_State* state, int index, const TypeInfo& type, void* memory) {
-  if (type.type->TakesTable() && ScriptCast<LuaTable>::Fits(state, index)) {
+  const bool takesTable = type.type->TakesTable() && ClassAt(state, index) == nullptr;
+  if (takesTable && ScriptCast<LuaTable>::Fits(state, index)) {
     const LuaTable table = ScriptCast<LuaTable>::Read(state, index);
     type.fromValue(memory, ObjectOfTable(*type.type, table));
   } else if (IsCopiedToShare(state, index, type)) {

@@ -3,6 +3,7 @@
 #include <lua.hpp>
 
 #include "engine/base/error.h"
+#include "engine/lua/lua_class.h"
 #include "engine/lua/lua_core.h"
 #include "engine/lua/view.h"
 #include "engine/object/class.h"
@@ -29,6 +30,7 @@ std::string NameOfValue(lua_State* state, int index) {
   if (const TypeInfo* container = ContainerTypeAt(state, index)) {
     return container->form == TypeInfo::Form::List ? "list" : "map";
   }
+  if (ClassAt(state, index) != nullptr) return "class";
   const Class* type = ClassOfObjectAt(state, index);
   return type == nullptr ? luaL_typename(state, index) : type->GetFullName();
 }

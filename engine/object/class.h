@@ -153,7 +153,10 @@ class Class {
 
   const std::string& GetFullName() const noexcept;
   std::string_view GetShortName() const noexcept;
-  const std::type_info& GetType() const noexcept { return *type_; }
+  // That of void, which nothing is derived from, when the class isn't registered.
+  const std::type_info& GetType() const noexcept {
+    return type_ == nullptr ? typeid(void) : *type_;
+  }
   const Class* GetBase() const noexcept { return base_; }
   bool IsA(const Class& other) const noexcept {
     for (const Class* type = this; type != nullptr; type = type->base_) {

@@ -16,9 +16,10 @@ class ScriptValue : public ScriptFunction {
   // A Value that holds it; none for null.
   static Value Wrap(std::shared_ptr<ScriptValue> held) noexcept;
 
-  // See Value::OpenTable. Nothing when it is no table, view or vector.
+  // See Value::OpenTable. Nothing when it is no table, list, map, view or vector.
   virtual std::optional<Value> Open() const = 0;
-  // What the script's tostring says. Nothing for a table without a metatable, which is just data.
+  // What the script's tostring says. Nothing for what is just data, which Open gives: a table
+  // without a metatable, a list or a map.
   virtual std::optional<std::string> GetText() const = 0;
 };
 

@@ -35,6 +35,13 @@ std::string TextOfScript(const Value& value) try {
 } catch (const Error& error) {
   return fmt::format("<{}>", error.what());
 }
+
+// Null when it is something else.
+const Class* ClassIn(const Value& value) noexcept {
+  const SharedObject* shared = value.As<SharedObject>();
+  const bool isClass = shared != nullptr && shared->type == &ClassOf<Class>();
+  return isClass ? static_cast<const Class*>(shared->object.get()) : nullptr;
+}
 }  // namespace
 
 template <class F>
@@ -250,6 +257,7 @@ std::string ToText(const Value& value) {
     }
     case Value::Kind::Shared:
       if (value.AsScript() != nullptr) return TextOfScript(value);
+      if (const Class* type = ClassIn(value)) return type->GetFullName();
       return value.As<SharedObject>()->type->GetFullName();
     case Value::Kind::Callable:
       return "function";
@@ -272,12 +280,21 @@ namespace {
   ThrowWrongValue(&type == &ClassOf<Class>() ? "class" : type.GetFullName().c_str(), value);
 }
 
+// Whether there are engine objects that have it as an interface.
+bool IsInterfaceOfObjects(const Class& type) {
+  return std::ranges::any_of(Class::All(), [&](const Class* each) {
+    return each->IsObject() && FindBase(each->GetType(), type.GetType());
+  });
+}
+
 // An engine object by its interface; null when it has ended. Its memory stays as long as it is
 // shared.
 std::shared_ptr<void> ShareObject(const Value& value, const Class& type) {
-  if (type.GetContainer() != nullptr) ThrowNotShared(value, type);
   const Keep<Object> keep(*value.As<Ref<Object>>());
-  if (!keep) return nullptr;
+  if (!keep) {
+    if (!IsInterfaceOfObjects(type)) ThrowNotShared(value, type);
+    return nullptr;
+  }
   const WholeObject whole(keep.Get());
   const std::optional<ptrdiff_t> offset = FindBase(*whole.type, type.GetType());
   if (!offset) ThrowNotShared(value, type);
@@ -292,6 +309,12 @@ std::shared_ptr<void> SharedFrom(const Value& value, const Class& type) {
   const SharedObject* shared = (opened.IsNone() ? value : opened).As<SharedObject>();
   if (shared == nullptr || !shared->type->IsA(type)) ThrowNotShared(value, type);
   return {shared->object, shared->type->Upcast(shared->object.get(), type)};
+}
+
+std::shared_ptr<void> PresentFrom(const Value& value, const Class& type) {
+  std::shared_ptr<void> object = SharedFrom(value, type);
+  if (object == nullptr) ThrowNotShared(value, type);
+  return object;
 }
 
 Bytes ValueCast<Bytes>::From(const Value& value) {
@@ -335,7 +358,9 @@ void ThrowWrongValue(const char* wanted, const Value& got) {
   static constexpr const char* kKinds[] = {
       "none", "bool",  "int32", "uint32", "int64",         "uint64", "float",   "double",
       "text", "bytes", "list",  "map",    "engine object", "object", "function"};
-  const char* kind = got.AsScript() != nullptr ? "table" : kKinds[static_cast<int>(got.GetKind())];
+  const char* kind = got.AsScript() != nullptr ? "table"
+                     : ClassIn(got) != nullptr ? "class"
+                                               : kKinds[static_cast<int>(got.GetKind())];
   const auto* object = got.As<Ref<Object>>();
   if (object != nullptr && *object) kind = (*object)->GetClass()->GetFullName().c_str();
   throw Error(fmt::format("expected {}, got {}", wanted, kind));

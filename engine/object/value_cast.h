@@ -88,8 +88,11 @@ std::shared_ptr<ValueMap> MapFrom(const Value& value);
 // A shared object of class `made`. An engine object that is held through an interface stays one.
 Value SharedToValue(std::shared_ptr<void> whole, const Class& made);
 
-// The shared object in `value` as `type` sees it. Throws Error when it is none, or no `type`.
+// The shared object in `value` as `type` sees it; null for an engine object that has ended. Throws
+// Error when it is none, or no `type`.
 std::shared_ptr<void> SharedFrom(const Value& value, const Class& type);
+// The same for what can't be absent: an object that has ended is an Error, too.
+std::shared_ptr<void> PresentFrom(const Value& value, const Class& type);
 
 // The parts of the casts that are the same for all types.
 namespace detail {
@@ -147,7 +150,7 @@ struct ValueCast {
       if (const bool* exact = value.As<bool>()) return *exact;
       ThrowWrongValue("bool", value);
     } else if constexpr (std::is_class_v<T>) {
-      return *static_cast<const T*>(SharedFrom(value, ClassOf<T>()).get());
+      return *static_cast<const T*>(PresentFrom(value, ClassOf<T>()).get());
     } else {
       if constexpr (kIsExact<T>) {
         if (const T* exact = value.As<T>()) return *exact;
@@ -218,7 +221,7 @@ struct ValueCast<const Class*> {
   }
   static const Class* From(const Value& value) {
     if (value.IsNone()) return nullptr;
-    return static_cast<const Class*>(SharedFrom(value, ClassOf<Class>()).get());
+    return static_cast<const Class*>(PresentFrom(value, ClassOf<Class>()).get());
   }
 };
 

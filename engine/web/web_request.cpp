@@ -20,6 +20,9 @@ namespace {
 // Main thread: the requests whose bodies go to sinks.
 std::vector<std::weak_ptr<WebRequest>> streaming;
 
+const auto kHeader = Register<WebHeaders::value_type>("scenix.WebHeader")
+                         .Field<&WebHeaders::value_type::first>("name")
+                         .Field<&WebHeaders::value_type::second>("value");
 const auto kOptions = Register<WebRequestOptions>()
                           .Field<&WebRequestOptions::method>()
                           .Field<&WebRequestOptions::url>()

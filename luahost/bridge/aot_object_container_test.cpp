@@ -5,10 +5,12 @@
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>
 
+#include "core/runtime/dont_destroy_on_load.h"
 #include "engine/base/error.h"
 #include "engine/base/log_recorder.h"
 #include "engine/lua/lua_env.h"
 #include "engine/object/register.h"
+#include "engine/scene/scene_object.h"
 #include "luahost/bridge/callable.h"
 #include "luahost/bridge/method_handle.h"
 
@@ -212,6 +214,20 @@ TEST_F(AotObjectContainerTest, ScriptsCallAndAreCalled) {
   EXPECT_EQ(C::InvokeWithReturn("double", {}, 4).ToInt(), 8);
   EXPECT_THAT(log_.Take(), IsEmpty());
   C::ClearAll();
+}
+
+TEST_F(AotObjectContainerTest, AMethodOfAnInterfaceIsCalledOnAComponentUntilThatEnds) {
+  using Druv::Base::IStaticCleanup;
+  const auto object = scenix::SceneObject::Create("kept");
+  const Value component = object->AddComponent<Druv::Base::DontDestroyOnLoad>();
+  const auto* method = scenix::ClassOf<IStaticCleanup>().FindMethod("GetCleanupTargetName");
+  C::Register("Name", MethodHandle(*method), false);
+  EXPECT_EQ(C::InvokeWithReturn("Name", component), Value("DontDestroyOnLoad"));
+  scenix::DestroyImmediate(object);
+  EXPECT_EQ(C::InvokeWithReturn("Name", component), Value());
+  EXPECT_TRUE(C::RemoveDelegates(component));
+  EXPECT_EQ(C::InvokeWithReturn("Name", component), Value());
+  EXPECT_THAT(log_.Take(), testing::SizeIs(2));
 }
 
 }  // namespace

@@ -17,12 +17,12 @@ MethodTarget::MethodTarget(const scenix::MethodInfo& method, const Value& target
         fmt::format("{}.{} needs an object", method.owner->GetFullName(), method.name));
   }
   const auto* object = target.As<scenix::Ref<scenix::Object>>();
+  if (object != nullptr) object_ = *object;
   isObject_ = object != nullptr && method.owner->IsObject();
   if (!isObject_) {
     plain_ = scenix::SharedFrom(target, *method.owner);
     return;
   }
-  object_ = *object;
   if (object_ && !object_->GetClass()->IsA(*method.owner)) {
     scenix::ThrowWrongValue(method.owner->GetFullName().c_str(), target);
   }

@@ -21,10 +21,13 @@ class MethodTarget {
   MethodTarget(const scenix::MethodInfo& method, const scenix::Value& target);
 
   // Throws NullReference when the engine object has ended.
-  void* Get() const { return isObject_ ? static_cast<void*>(&*object_) : plain_.get(); }
+  void* Get() const {
+    void* object = object_.GetInstanceId() == 0 ? nullptr : &*object_;
+    return isObject_ ? object : plain_.get();
+  }
 
  private:
-  bool isObject_ = false;
+  bool isObject_ = false;  // else it is used as `plain_`, which may be an interface of `object_`
   scenix::Ref<scenix::Object> object_;
   scenix::SharedRef<void> plain_;
 };

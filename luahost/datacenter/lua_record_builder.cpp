@@ -47,7 +47,7 @@ const CLuaRecordBuilder::Kind* CLuaRecordBuilder::FindKind(EN_DATATYPE_ID id) {
       KIND(INT8),   KIND(INT16),  KIND(INT32), KIND(INT64),  KIND(UINT8), KIND(UINT16),
       KIND(UINT32), KIND(UINT64), KIND(FLOAT), KIND(DOUBLE), Kind{},      KIND(STRING)};
 #undef KIND
-  return id == en_DATATYPE_MAX || kKinds[id].single == nullptr ? nullptr : &kKinds[id];
+  return id >= en_DATATYPE_MAX || kKinds[id].single == nullptr ? nullptr : &kKinds[id];
 }
 
 bool CLuaRecordBuilder::BuildRule(const IStructElement& pStructElement) {

@@ -10,7 +10,7 @@
 
 namespace basetools {
 
-enum ENCODE_MODE { enAnsi = 0, enUtf8 = 1 };
+enum ENCODE_MODE : uint32_t { enAnsi = 0, enUtf8 = 1 };
 
 // Reads the XML document of a description, plain or scrambled.
 class CResScriptSerializer {

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <cstdint>
 #include <optional>
 #include <string>
 #include <string_view>
@@ -8,7 +9,7 @@
 
 namespace basetools {
 
-enum EN_STRING_ENCODING {
+enum EN_STRING_ENCODING : uint32_t {
   enStringEncoding_gbk = 0,
   enStringEncoding_utf8 = 1,
   enStringEncoding_max = 2,

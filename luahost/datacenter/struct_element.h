@@ -8,7 +8,7 @@
 
 namespace basetools::DataCenterLite {
 
-enum EN_DATATYPE_ID {
+enum EN_DATATYPE_ID : uint32_t {
   en_DATATYPE_MIN = 0,
   en_DATATYPE_INT8 = 0,
   en_DATATYPE_INT16 = 1,

@@ -8,7 +8,7 @@
 namespace basetools::DataCenterLite {
 
 CStructElementMgr::CStructElementMgr() {
-  for (int id = en_DATATYPE_MIN; id < en_DATATYPE_MAX; ++id) {
+  for (uint32_t id = en_DATATYPE_MIN; id < en_DATATYPE_MAX; ++id) {
     const auto type = static_cast<EN_DATATYPE_ID>(id);
     Define(CBasetype::GetOrmTypeName(type)).SetBaseTypeID(type);
   }

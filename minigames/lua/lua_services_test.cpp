@@ -253,6 +253,13 @@ TEST_F(LuaApiHelperTest, TheDebugToolOpensOneLevel) {
          Same(members.filter.valueStr, "Null"); Same(members.filter.valueType, " ")
          Same(members.groupId.valueStr, "-1")
          Same(all[1].name, "sceneObject")
+         local map, item = CS.Wexel.AotObjectContainer.GetObjectMap(), a.sceneObject:AddComponent("ScrollRectItem")
+         map.size = 5
+         map.inside = {map}
+         item.data = map
+         Same(Open(item).data.valueStr, '{"size":5,"inside":[{"size":5,"inside":null}]}')
+         Same(Open(item.data)["[size]"].valueStr, "5")
+         map:Clear()
          assert(not CS.LuaDebugTool.checkIsValue(CS.zerk.GAME_STATE))
          assert(CS.LuaDebugTool.checkIsValue(CS.scenix.Transform)))");
 }

@@ -45,6 +45,7 @@ const bool kReasons =
                          SOCKET_ERROR_NO_CONNECT, SOCKET_ERROR_SERVER_DISCONNECT,
                          SOCKET_ERROR_CLIENT_DISCONNECT, SOCKET_ERROR_CLIENT_HANDSHAKE_TIMEOUT,
                          SOCKET_ERROR_SERVER_HANDSHAKE_DISCONNECT, SOCKET_ERROR_MAX>();
+const auto kISocketSink = scenix::Register<ISocketSink>();
 const auto kISocketClient = scenix::Register<ISocketClient>()
                                 .Method<&ISocketClient::CreateConnection>()
                                 .MethodNamed<&SetScriptSink>("SetSink")

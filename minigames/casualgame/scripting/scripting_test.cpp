@@ -237,7 +237,17 @@ TEST_F(CasualScriptsTest, StoredValuesReachTheTableAsTheirDeclaredTypes) {
          Same(t.area.width, 6); Same(t.state, nil); Same(t.undeclared, nil)
          local other = {_DefineList = {{name = "at", type = CS.scenix.Vector3}}}
          data:InitLua(other); Same(other.at, t.at)
-         data:SyncToLua("undeclared"); Same(other.undeclared, t.me))");
+         data:SyncToLua("undeclared"); Same(other.undeclared, t.me)
+
+         for _, mine in ipairs{7, "text", {}, CS.scenix.Vector3(1, 2, 3), t.me, false} do
+           hotfix(Data, "JsonToValue", function() return mine end)
+           Same(Data.JsonToValue("", Data.BoolType), mine)
+           data:SyncToLua("at"); Same(other.at, mine)
+         end
+         hotfix(Data, "JsonToValue", function() end)
+         data:SyncToLua("at"); Same(other.at, nil)
+         hotfix(Data, "JsonToValue")
+         data:SyncToLua("at"); Same(other.at, t.at))");
   EXPECT_THAT(
       TakeProblems(),
       ElementsAre(

@@ -168,3 +168,18 @@ void scenix::ScriptCast<CasualGame::lib_Pelvar::TypedValue>::Push(
   else
     PushValue(state, *value.type, value.data.get());
 }
+
+CasualGame::lib_Pelvar::TypedValue scenix::ScriptCast<CasualGame::lib_Pelvar::TypedValue>::Read(
+    lua_State* state, int index) {
+  return CasualGame::lib_Pelvar::TypedValue::Of(ReadValue(state, index));
+}
+
+scenix::Value scenix::ValueCast<CasualGame::lib_Pelvar::TypedValue>::To(
+    const CasualGame::lib_Pelvar::TypedValue& value) {
+  return value.type == nullptr ? Value() : value.type->toValue(value.data.get());
+}
+
+CasualGame::lib_Pelvar::TypedValue scenix::ValueCast<CasualGame::lib_Pelvar::TypedValue>::From(
+    const Value& value) {
+  return CasualGame::lib_Pelvar::TypedValue::Of(value);
+}

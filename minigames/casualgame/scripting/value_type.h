@@ -49,10 +49,15 @@ class ValueType {
 
 }  // namespace CasualGame::lib_Pelvar
 
-// To scripts only.
+// From scripts it is whatever they give.
 template <>
 struct scenix::ScriptCast<CasualGame::lib_Pelvar::TypedValue> {
   static void Push(lua_State* state, const CasualGame::lib_Pelvar::TypedValue& value);
-  static CasualGame::lib_Pelvar::TypedValue Read(lua_State*, int) { return {}; }
-  static bool Fits(lua_State*, int) { return false; }
+  static CasualGame::lib_Pelvar::TypedValue Read(lua_State* state, int index);
+  static bool Fits(lua_State*, int) { return true; }
+};
+template <>
+struct scenix::ValueCast<CasualGame::lib_Pelvar::TypedValue> {
+  static Value To(const CasualGame::lib_Pelvar::TypedValue& value);
+  static CasualGame::lib_Pelvar::TypedValue From(const Value& value);
 };

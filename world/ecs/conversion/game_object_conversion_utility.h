@@ -1,5 +1,6 @@
 #pragma once
 
+#include <cstdint>
 #include <string>
 #include <vector>
 
@@ -38,7 +39,7 @@ struct ConversionResult {
 // into a part that stays a scene object. Main thread.
 class GameObjectConversionUtility {
  public:
-  enum Mask {
+  enum Mask : uint32_t {
     EmptyRenderMask,
     RootMask,
     ChildMask,
