@@ -5,12 +5,15 @@
 #include <string>
 #include <vector>
 
+#include <fmt/core.h>
 #include <gmock/gmock.h>
 
 #include "assets/bundles/asset_bundle_manager.h"
 #include "assets/bundles/bundle_addresses.h"
 #include "assets/bundles/hash_lists.h"
+#include "assets/bundles/test_game.h"
 #include "core/config/game_config.h"
+#include "engine/base/file.h"
 #include "engine/base/log_recorder.h"
 #include "engine/device/device.h"
 #include "engine/web/test_server.h"
@@ -152,6 +155,26 @@ TEST_F(BundleHosts, ASlowLineGetsItsBundleWhole) {
   const auto request = M::makeWWWPure(server.Url("/"), 1);
   request->Wait();
   EXPECT_EQ(request->GetText(), "slow");
+}
+
+// Two hosts say a definite no, the third one has the bundles.
+TEST(BundleOfOneHost, ComesThoughTheOthersLackIt) {
+  const scenix::TestServer lacking(
+      [](const auto&) { return scenix::TestServer::Answer{.status = 404}; });
+  TestGame game({{"bundles/late/a.txt", "first"}, {"bundles/late/b.txt", "second"}},
+                R"({"onlyOnServer": ["late/"]})");
+  game.misbehave = [&](const auto& request) -> std::optional<scenix::TestServer::Answer> {
+    if (request.target != "/update.json") return std::nullopt;
+    std::string update = *scenix::TryReadText(game.ServerFiles() / "update.json");
+    const std::string hosts = fmt::format(R"("{0}", "{0}", )", lacking.Url("/"));
+    return scenix::TestServer::Answer{
+        .body = update.insert(update.find("\"update_urls\": [") + 16, hosts)};
+  };
+  ASSERT_TRUE(game.Start());
+  EXPECT_EQ(game.LoadText("late/a.txt"), "first");
+  BundleAddresses::s_IsEnableHttpsocket2Rewww = false;  // the downloader tries again
+  EXPECT_EQ(game.LoadText("late/b.txt"), "second");
+  EXPECT_EQ(lacking.GetRequests().size(), 4u);
 }
 
 }  // namespace

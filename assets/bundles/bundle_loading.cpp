@@ -200,7 +200,9 @@ void AssetBundleManager::FinishRecords() {
         for (const std::string& owner : Names(owners->second)) {
           const auto loaded = m_abDependenciesStateDic.find(owner);
           if (loaded != m_abDependenciesStateDic.end()) loaded->second.Add(name, true);
-          TriggerCheckLoaded(owner);
+          const Record other = GetLoadState(owner);
+          const bool comesToo = other && m_BundleToLoading.Contains(other.get());
+          if (!comesToo) TriggerCheckLoaded(owner);  // else its own arrival does it
         }
       }
       TriggerCheckLoaded(name);

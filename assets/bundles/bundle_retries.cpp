@@ -90,7 +90,7 @@ void AssetBundleManager::ReWWW(const Record& la, const std::string& error, const
   if (!la || la->GetWait() == LoadedAssetBundle::Wait::Pause) return;
   const std::string stored = BundlePaths::GetEncryAssetBundleName(la->GetName());
   BundleAddresses::RetryTimes(stored);
-  if (la->refusals >= static_cast<int32_t>(HostCount())) {
+  if (la->refusals >= static_cast<int32_t>(HostCount()) && !HashLists::CheckLocalHash(stored)) {
     GiveUp(la->GetName(), "every host refused it");
   } else if (static_cast<size_t>(BundleAddresses::cacheRetryTimesDic[stored]) % HostCount() == 0) {
     la->WaitForNextTry({0, error, retries.Join(scenix::Time::SinceStartup())});
@@ -104,11 +104,13 @@ void AssetBundleManager::FetchAgain(const Record& la, const std::string& error) 
   const std::string name = la->GetName();
   const List source = HashLists::GetHashCheck(name);
   const std::string stored = BundlePaths::GetEncryAssetBundleName(name);
-  if (!HashLists::CheckLocalHash(stored)) abBundleDic.erase(name);
+  const bool isCached = HashLists::CheckLocalHash(stored);
+  if (!isCached) abBundleDic.erase(name);
   const bool wasDownload = la->m_bgId != 0;
   BgDownloadMgr::Instance()->CancleTask(name);
   la->ClearLoadState();
   if (la->GetWait() == LoadedAssetBundle::Wait::Creation) return;  // it may still come
+  if (isCached) return StartLoad(la, la->m_IsLoadingAssetBundleManifest);
   const List remote = HashLists::GetHashRemote();
   if (!remote) {
     if (HashLists::s_IsLocalReviewing) GiveUp(name, "the package has no sound one");

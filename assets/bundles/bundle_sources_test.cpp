@@ -145,15 +145,22 @@ TEST_F(BundleSources, ACachedBundleIsTakenBackOnlyWhenItIsWhole) {
     bool isGood;
     bool isListed;
     bool isKept;
+    bool isNew = false;  // not in the list before
   } cases[] = {
-      {content, false, true, true, true},         {content.substr(1), false, false, false, false},
-      {"the bungle", false, false, false, false}, {std::nullopt, false, false, false, false},
+      {content, false, true, true, true},
+      {content.substr(1), false, false, false, false},
+      {"the bungle", false, false, false, false},
+      {std::nullopt, false, false, false, false},
+      {content, false, true, true, true, true},
+      {content.substr(1), false, false, false, true, true},  // a download goes on from there
+      {std::nullopt, false, false, false, false, true},
       {content, true, false, true, true},
   };
   for (const auto& one : cases) {
-    SCOPED_TRACE(one.content.value_or("no file") + (one.isHeld ? " in use" : ""));
+    SCOPED_TRACE(one.content.value_or("no file") + (one.isHeld ? " in use" : "") +
+                 (one.isNew ? " not listed" : ""));
     HashLists::ForgetLists();
-    Install(remote, R"({"list": {"a": ["1"]}})");
+    Install(remote, one.isNew ? R"({"list": {}})" : R"({"list": {"a": ["1"]}})");
     fs::remove(file);
     if (one.content) scenix::WriteFileAtomic(file, *one.content);
     const auto stream = one.isHeld ? FSMgr::Instance()->Get(file.string()) : nullptr;

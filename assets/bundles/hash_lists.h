@@ -58,7 +58,8 @@ class HashLists {
   static void UpdateCachingFileTxt();
   static void SaveLocalHash(const std::string& assetbundleName);
   static void SaveCachingHash(const std::string& assetbundleName);
-  // Whether the cached bundle is whole; a damaged one is deleted.
+  // Whether the cached bundle is whole, and in the caching list from now on. A damaged one is
+  // deleted.
   static bool CheckLocalHash(const std::string& abName);
   static void SaveFile(const std::string& path, const scenix::Bytes& bytes,
                        const std::string& assetbundleName);

@@ -21,6 +21,7 @@
 #include "assets/bundles/event_recorder.h"
 #include "assets/bundles/hash_lists.h"
 #include "assets/bundles/test_game.h"
+#include "assets/download/bg_download_file_mgr.h"
 #include "assets/download/bg_download_mgr.h"
 #include "core/runtime/static_cleanup.h"
 #include "core/runtime/test_statics.h"
@@ -387,6 +388,30 @@ TEST_F(Requests, CountOnlyAHostsOwnNoWhenTheDownloaderRetries) {
   };
   EXPECT_EQ(TestGame::LoadText(kPage), std::nullopt);
   EXPECT_EQ(asked, 3);
+}
+
+// As when the check of the cache hasn't come to them yet.
+TEST_F(Requests, ForWhatLiesWholeInTheCacheNeedNoHost) {
+  const scenix::Bytes pair = scenix::ReadFile(game_.ServerFiles() / "resource/1/pair");
+  EncryptResourceWorker::SetDecryptor([&](const auto&, const auto&) { return pair; });
+  const struct {
+    const char* bundle;
+    const char* stored;
+    int status;
+    bool isRetriedByEngine;
+    const char* answer;
+  } cases[] = {{kPage, kPage, 500, true, "words"},
+               {kLord, kLord, 404, false, "Lord"},
+               {"late/luascript", "late/luascript.zip", 500, true, "first"}};
+  for (const auto& one : cases) {
+    SCOPED_TRACE(one.bundle);
+    scenix::WriteFileAtomic(BgDownloadFileMgr::GetNewCachingDataPath(one.stored),
+                            scenix::ReadFile(game_.ServerFiles() / "resource/1" / one.stored));
+    game_.misbehave = [&](const auto&) { return TestServer::Answer{.status = one.status}; };
+    BundleAddresses::s_IsEnableHttpsocket2Rewww = one.isRetriedByEngine;
+    AssetLoader::LoadAssetAsync(one.bundle, "", Note());
+    EXPECT_THAT(WaitForAnswers(1), ElementsAre(one.answer));
+  }
 }
 
 // However many bundles wait: each round of new tries is a line of the log and an event.

@@ -146,11 +146,17 @@ void HashLists::SaveCachingHash(const std::string& assetbundleName) {
 bool HashLists::CheckLocalHash(const std::string& abName) {
   const List remote = GetHashRemote();
   const List caching = GetHashCaching();
-  if (!remote || !caching || !caching->Contains(abName)) return false;
+  if (!remote || !caching) return false;
   const std::string path = BgDownloadFileMgr::GetNewCachingDataPath(abName);
   const auto registry = FSMgr::Instance();
   std::error_code ignored;
-  if (path.empty() || !fs::exists(path, ignored)) {
+  const bool isThere = !path.empty() && fs::exists(path, ignored);
+  if (!caching->Contains(abName)) {
+    // The check of the cache may be yet to come to it. A part is left for its download.
+    return isThere && FindFault(path, *remote, abName).empty() &&
+           caching->Update(abName, remote->Get(abName));
+  }
+  if (!isThere) {
     caching->Remove(abName);
     return false;
   }

@@ -9,6 +9,7 @@
 #include "assets/bundles/asset_loader.h"
 #include "assets/bundles/bundle_addresses.h"
 #include "assets/bundles/hash_lists.h"
+#include "assets/download/bg_download_file_mgr.h"
 #include "core/config/ab_path_key.h"
 #include "core/config/game_config.h"
 #include "core/runtime/static_cleanup.h"
@@ -107,6 +108,7 @@ bool TestGame::Start(double seconds) {
 
 void TestGame::Stop() {
   StaticVariableCleanupManager::CleanupAll();
+  BgDownloadFileMgr::DisposeBgDownloadFile();  // the downloader does it, but there may be none
   scenix::FrameLoop::Reset();
 }
 

@@ -181,5 +181,12 @@ TEST_F(DownloadCache, AFileHasOneHolder) {
   EXPECT_THROW(files.DeleteIfFree(folder_ / "data/../x", always), scenix::Error);
 }
 
+// Whoever asks for a path fixes the cache's folder, which ends with that test.
+class CacheOfEachTest : public testing::EmptyTestEventListener {
+  void OnTestEnd(const testing::TestInfo&) override { BgDownloadFileMgr::DisposeBgDownloadFile(); }
+};
+const bool kEachTestHasACache =
+    (testing::UnitTest::GetInstance()->listeners().Append(new CacheOfEachTest), true);
+
 }  // namespace
 }  // namespace Druv::Base

@@ -33,10 +33,10 @@ class MemorySource final : public ByteSource {
 
 class FileSource final : public ByteSource {
  public:
-  FileSource(const std::filesystem::path& path, uint64_t offset) : path_(path), begin_(offset) {
+  FileSource(std::string path, uint64_t offset) : path_(std::move(path)), begin_(offset) {
     std::error_code error;
     const uint64_t length = std::filesystem::file_size(path_, error);
-    if (error) throw Error(Format("can't read {0}: {1}", path.string(), error.message()));
+    if (error) throw Error(Format("can't read {0}: {1}", path_, error.message()));
     if (length < offset) throw Error("it ends too early");
     size_ = length - offset;
   }
@@ -48,7 +48,7 @@ class FileSource final : public ByteSource {
   }
 
  private:
-  const std::filesystem::path path_;
+  const std::string path_;  // thousands are open, and a path keeps its parts, too
   const uint64_t begin_;
   uint64_t size_ = 0;
 };
@@ -87,7 +87,7 @@ SharedRef<const ByteSource> ByteSource::Open(std::string_view address, uint64_t 
     return FromMemory(std::move(content));
   }
   if (address.starts_with("file://")) address.remove_prefix(7);
-  return std::make_shared<FileSource>(address, offset);
+  return std::make_shared<FileSource>(std::string(address), offset);
 }
 
 SharedRef<const ByteSource> ByteSource::FromMemory(Bytes content) {
