@@ -15,6 +15,8 @@ class Shelf {
   const std::string& GetLabel() const { return label; }
   const Books& GetBooks() const { return books; }
   const Prices& GetPrices() const { return prices; }
+  std::string Judge(const scenix::Value& opinion) const { return scenix::ToText(opinion); }
+  void Move(scenix::Vector3) const {}
   void Tell(const scenix::Delegate<void(const std::string&, const Books&)>& listener) const {
     listener(label, books);
   }
@@ -32,6 +34,8 @@ const auto kShelf = scenix::Register<Shelf>()
                         .Method<&Shelf::GetLabel>()
                         .Method<&Shelf::GetBooks>()
                         .Method<&Shelf::GetPrices>()
+                        .Method<&Shelf::Judge>()
+                        .Method<&Shelf::Move>()
                         .Method<&Shelf::Tell>();
 
 namespace {
@@ -94,6 +98,30 @@ TEST(Collector, GarbageThatOnlyCallsMakeIsCollected) {
     end
     assert(most < 4 * before, most)
   )");
+}
+
+// Reading a value may call a script of its own, which may run for long.
+TEST(Collector, ScriptsThatReadingCallsDontFillTheMemory) {
+  for (const char* read : {
+           "shelf:Judge(setmetatable({}, {__tostring = function() return Work() .. '' end}))",
+           "shelf:Move(setmetatable({}, {__index = function() return Work() end}))",
+       }) {
+    SCOPED_TRACE(read);
+    LuaEnv env;
+    ExpectScript(env, std::string(R"(
+      local shelf = CS.Mirror.Shelf()
+      local most = 0
+      local function Work()
+        for i = 1, 20000 do
+          kept = {i}
+          most = math.max(most, collectgarbage "count")
+        end
+        return 1
+      end
+      collectgarbage()
+      local before = collectgarbage "count"
+    )") + read + " assert(most > 0 and most < 4 * before, most)");
+  }
 }
 
 }  // namespace

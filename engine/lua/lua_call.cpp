@@ -312,8 +312,9 @@ int Listen(lua_State* state) {
 }
 
 int CallCallback(lua_State* state, PlainResult& plain) {
-  const AnyDelegate& callback =
-      **Upvalue<const Value>(state).As<std::shared_ptr<const AnyDelegate>>();
+  const auto* held = Upvalue<const Value>(state).As<std::shared_ptr<const AnyDelegate>>();
+  if (held == nullptr) throw NullReference("call of a callback that has ended");  // by a finalizer
+  const AnyDelegate& callback = **held;
   const CallbackInfo& info = *callback.Type()->callback;
   return CallNative(state, {"callback", *info.type, info.invoke, {}},
                     const_cast<void*>(callback.Get()), 1, plain);

@@ -177,6 +177,19 @@ TEST_F(LuaOperators, ACallbackIsTheSameFunctionEachTime) {
   )");
 }
 
+// Of what is garbage at the same time, the youngest ends first.
+TEST_F(LuaOperators, AFinalizerMayFindACallbackEnded) {
+  Run(R"(
+    do
+      local bell
+      getmetatable(newproxy(true)).__gc = function() Fails("has ended", bell) hasRun = true end
+      bell = Post.Office():GetBell()
+    end
+    collectgarbage()
+    assert(hasRun)
+  )");
+}
+
 TEST_F(LuaOperators, AMethodMayRefuseNil) {
   Run(R"(
     assert(Post.Office.Weigh "" == 0)

@@ -188,6 +188,7 @@ std::optional<std::string> LuaHeld::GetText() const {
   const ValueList text = RunOnHeld(*this, {}, [](lua_State* state) {
     if (lua_istable(state, 1) && lua_getmetatable(state, 1) == 0) return 0;
     if (ContainerTypeAt(state, 1) != nullptr) return 0;
+    LuaCore::LetCollect(state);
     lua_getglobal(state, "tostring");
     lua_pushvalue(state, 1);
     lua_call(state, 1, 1);

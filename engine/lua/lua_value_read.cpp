@@ -146,6 +146,7 @@ void ReadVector(lua_State* state, int index, const TypeInfo& type, void* memory)
   const int count = static_cast<int>(type.size / sizeof(float));
   lua_pushvalue(state, index);
   Protect(state, 1, [&](lua_State* inner) {
+    if (luaL_getmetafield(inner, 1, "__index") != 0) LuaCore::LetCollect(inner);
     for (int i = 0; i < count; ++i) {
       lua_getfield(inner, 1, kFields[type.form == Form::Color][i]);
       if (lua_isnil(inner, -1)) {

@@ -326,8 +326,13 @@ std::string_view TextArgument(lua_State* state, int index, const char* what) {
   return {text, size};
 }
 
-MessageSchema& Schema(lua_State* state) noexcept {
-  return *static_cast<MessageSchema*>(lua_touserdata(state, lua_upvalueindex(1)));
+// The runtime's. Finalizers that are made while the runtime closes find none.
+using OwnedSchema = std::unique_ptr<MessageSchema>;
+
+MessageSchema& Schema(lua_State* state) {
+  const auto& schema = *static_cast<OwnedSchema*>(lua_touserdata(state, lua_upvalueindex(1)));
+  if (schema == nullptr) throw Error("the protocol has ended");
+  return *schema;
 }
 
 std::unique_ptr<pb::Message> NewMessage(lua_State* state) {
@@ -379,14 +384,14 @@ int Decode(lua_State* state) {
 }
 
 int EndSchema(lua_State* state) {
-  static_cast<MessageSchema*>(lua_touserdata(state, 1))->~MessageSchema();
+  static_cast<OwnedSchema*>(lua_touserdata(state, 1))->reset();
   return 0;
 }
 
 }  // namespace
 
 void OpenProtobuf(lua_State* state) {
-  new (lua_newuserdata(state, sizeof(MessageSchema))) MessageSchema();
+  new (lua_newuserdata(state, sizeof(OwnedSchema))) OwnedSchema(new MessageSchema());
   lua_createtable(state, 0, 1);
   lua_pushcfunction(state, &EndSchema);
   lua_setfield(state, -2, "__gc");
