@@ -64,7 +64,7 @@ void LaunchUpdateBase::SettleInstalledVersion(const LaunchUpdateInfo& shipped) {
 
 // Before any road is chosen, so that none of them has to ask.
 Task<> LaunchUpdateBase::DropUnfitVersion() {
-  if (AreListsSigned()) co_await DropForeignList();
+  co_await DropForeignList();
   const bool mayBeBroken = Preferences::Has(kBrokenList);
   if (persistentLaunchVersion == streamingLaunchVersion || !(mayBeBroken || AreListsSigned())) {
     co_return;
@@ -81,7 +81,8 @@ Task<> LaunchUpdateBase::DropUnfitVersion() {
   persistentLaunchVersion = streamingLaunchVersion;
 }
 
-// The shipped version is trusted. But a list of the same number may have come from a server.
+// The shipped version is trusted. But a list of the same number may have come from a server, and a
+// copy that has been damaged may still read like a list.
 Task<> LaunchUpdateBase::DropForeignList() {
   const SharedRef<AssetMgrBase> assets = LaunchMgr::Ins->AssetMgr;
   const std::string name = Format("{0}/{1}", streamingLaunchVersion, Utils::FILES_NAME);

@@ -84,6 +84,8 @@ void LaunchUpdateBase::GiveUpDownloads(const std::string& failure) {
   LaunchMgr::Ins->TrackLaunch("download_fail", {{"launch_error_msg", failure}});
   Log::LogWarning(
       Format("start loadLaunchData, persistentLaunchVersion: {0}", persistentLaunchVersion));
+  // Its list may be what is damaged: the next start fetches that anew.
+  if (persistentLaunchVersion == remoteLaunchVersion) ForgetInstalledVersion();
   Detach(LoadLaunchData(persistentLaunchVersion, false));
 }
 

@@ -282,6 +282,7 @@ Task<FileDatas> LaunchUpdateBase::FindBadFiles(int32_t launchVersion, bool needD
                                  launchVersion, name, crc, data.GetStoredCrc()));
     }
     bad.Set(name, data);
+    Assets().DeleteFile(AssetMgrBase::RelativePath(name, data.version));
     Log::LogError("needDownloadFiles:" + name);
   }
   co_return bad;

@@ -101,6 +101,14 @@ TEST_F(Launcher, ANewerVersionIsDownloadedOnceAndADamagedFileOfItAgain) {
   ASSERT_TRUE(Start());
   EXPECT_EQ(CountRequests("/launch/2/"), 1u);
   EXPECT_EQ(LoadedClasses(), 1u);
+
+  scenix::WriteFileAtomic(Root() / "2/Update.code", "damaged");
+  AnswerWith("2/Update.code", {.status = 503});
+  ASSERT_TRUE(Start(kQuick));
+  EXPECT_EQ(LoadedClasses(), kShippedClasses);
+  Misbehave(nullptr);
+  ASSERT_TRUE(Start());
+  EXPECT_EQ(LoadedClasses(), 1u);
 }
 
 TEST_F(Launcher, WithoutAServerTheInstalledVersionIsLoadedAndADamagedOneGivesWayToTheShipped) {
@@ -133,6 +141,31 @@ TEST_F(Launcher, NoDamagedSavedFileStopsAStartOrHoldsTheVersionBack) {
         ASSERT_TRUE(Start()) << name;
         EXPECT_TRUE(LaunchUpdateBase::useNewVision) << name;
       }
+    }
+  }
+}
+
+// Such a list still reads like one.
+TEST_F(Launcher, AChangedLetterInASavedListStopsNoStartOrHoldsTheVersionBack) {
+  for (const int version : {1, 2}) {
+    if (version == 2) PublishCode(2);
+    const fs::path list = Root() / std::to_string(version) / "files.json";
+    for (const char* changed : {"fileDatas", "Base.meta", "Base.meta\":", "zipCrc32\":"}) {
+      SCOPED_TRACE(scenix::Format("{0} of version {1}", changed, version));
+      ASSERT_TRUE(Start());
+      std::string text = Read(list);
+      text.at(text.find(changed)) ^= 1;
+      scenix::WriteFileAtomic(list, text);
+      Open();
+      RunUntil(
+          [&] {
+            return scenix::Scenes::GetActiveSceneName() == "update" ||
+                   Log().find("can not load metaName") != std::string::npos;
+          },
+          kQuick);
+      ASSERT_TRUE(Start());
+      EXPECT_TRUE(LaunchUpdateBase::useNewVision);
+      EXPECT_EQ(LoadedClasses(), version == 1 ? kShippedClasses : 1);
     }
   }
 }
