@@ -82,6 +82,7 @@ Costs Measure(int bundles) {
       AssetBundleManager::UnloadAllUnusedBundle(AssetBundleManager::DEFAULT_UNLOAD_PERCENT);
     };
     costs.unloading = std::min(costs.unloading, SecondsOf(unload));
+    scenix::FrameLoop::Step(0.03);  // ends what was unloaded: no part of the next burst
   }
   return costs;
 }
