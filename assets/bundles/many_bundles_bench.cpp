@@ -63,28 +63,25 @@ struct Costs {
   double unloading = std::numeric_limits<double>::max();
 };
 
-Costs Measure(int bundles) {
-  Costs costs;
-  for (int round = 0; round < 5; ++round) {
-    int answers = 0;
-    const auto request = [&] {
-      for (int i = 0; i < bundles; ++i) {
-        AssetLoader::LoadAssetAsync(NameOf(i), "", [&](const scenix::Value&) { ++answers; });
-      }
-      while (answers < bundles) {
-        scenix::FrameLoop::Step(0.03);
-        std::this_thread::sleep_for(std::chrono::milliseconds(30));
-      }
-    };
-    costs.requests = std::min(costs.requests, SecondsOf(request));
-    for (int i = 0; i < bundles; ++i) AssetLoader::UnloadAssetBundle(NameOf(i), false);
-    const auto unload = [] {
-      AssetBundleManager::UnloadAllUnusedBundle(AssetBundleManager::DEFAULT_UNLOAD_PERCENT);
-    };
-    costs.unloading = std::min(costs.unloading, SecondsOf(unload));
-    scenix::FrameLoop::Step(0.03);  // ends what was unloaded: no part of the next burst
-  }
-  return costs;
+// Each is the best of its rounds.
+void PlayRound(int bundles, Costs& costs) {
+  int answers = 0;
+  const auto request = [&] {
+    for (int i = 0; i < bundles; ++i) {
+      AssetLoader::LoadAssetAsync(NameOf(i), "", [&](const scenix::Value&) { ++answers; });
+    }
+    while (answers < bundles) {
+      scenix::FrameLoop::Step(0.03);
+      std::this_thread::sleep_for(std::chrono::milliseconds(30));
+    }
+  };
+  costs.requests = std::min(costs.requests, SecondsOf(request));
+  for (int i = 0; i < bundles; ++i) AssetLoader::UnloadAssetBundle(NameOf(i), false);
+  const auto unload = [] {
+    AssetBundleManager::UnloadAllUnusedBundle(AssetBundleManager::DEFAULT_UNLOAD_PERCENT);
+  };
+  costs.unloading = std::min(costs.unloading, SecondsOf(unload));
+  scenix::FrameLoop::Step(0.03);  // ends what was unloaded: no part of the next burst
 }
 
 const Costs& Growth() {
@@ -92,8 +89,11 @@ const Costs& Growth() {
     setenv("TEST_TMPDIR", "/dev/shm", 0);  // packing waits for each file to reach the disk
     TestGame game(Sources());
     game.Start();
-    const Costs few = Measure(kMany / 4);
-    const Costs many = Measure(kMany);
+    Costs few, many;
+    for (int round = 0; round < 8; ++round) {  // in turns, so that both meet the same memory
+      PlayRound(kMany / 4, few);
+      PlayRound(kMany, many);
+    }
     unsetenv("TEST_TMPDIR");
     return Costs{many.requests / few.requests, many.unloading / few.unloading};
   }();
