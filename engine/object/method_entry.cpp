@@ -19,6 +19,7 @@ extern const uintptr_t __start___patchable_function_entries[]
     __attribute__((weak, visibility("hidden")));
 extern const uintptr_t __stop___patchable_function_entries[]
     __attribute__((weak, visibility("hidden")));
+extern const char __ehdr_start[] __attribute__((visibility("hidden")));  // of the program
 }
 
 namespace scenix {
@@ -201,10 +202,14 @@ __attribute__((constructor(101))) void JoinRooms() noexcept {
   const uintptr_t* begin = __start___patchable_function_entries;
   const uintptr_t* end = __stop___patchable_function_entries;
   if (begin == end) return;
+  // Where the linker dropped the function.
+  const auto isGone = [](uintptr_t room) {
+    return room == 0 || room == reinterpret_cast<uintptr_t>(__ehdr_start);
+  };
   uintptr_t first = UINTPTR_MAX;
   uintptr_t last = 0;
   for (const uintptr_t* room = begin; room != end; ++room) {
-    if (*room == 0) continue;  // the linker dropped the function
+    if (isGone(*room)) continue;
     first = std::min(first, *room);
     last = std::max(last, *room);
   }
@@ -213,7 +218,7 @@ __attribute__((constructor(101))) void JoinRooms() noexcept {
   if (!writable) return;  // no method has room then
   for (const uintptr_t* room = begin; room != end; ++room) {
     auto* at = reinterpret_cast<unsigned char*>(*room);
-    if (at != nullptr && ReadWord(at) == kEightNops) Store(at, kEmpty);
+    if (!isGone(*room) && ReadWord(at) == kEightNops) Store(at, kEmpty);
   }
 }
 #endif

@@ -1,7 +1,11 @@
 #include "engine/object/method_entry.h"
 
 #include <atomic>
+#include <cstdint>
+#include <cstdio>
 #include <exception>
+#include <fstream>
+#include <string>
 #include <thread>
 
 #include <gtest/gtest.h>
@@ -55,6 +59,22 @@ TEST(MethodEntry, ChangesUnderRunningCalls) {
   stop = true;
   caller.join();
   EXPECT_EQ(wrong, 0);
+}
+
+// The program's start opens the pages of all rooms at once, and must open no others: between code
+// and constants there may be a gap, and then none would open.
+TEST(MethodEntry, OnlyCodeHasRoom) {
+  static constexpr char kConstant[] = "no code";
+  const auto place = reinterpret_cast<uintptr_t>(kConstant);
+  std::string rights;
+  std::ifstream maps("/proc/self/maps");
+  for (std::string line; rights.empty() && std::getline(maps, line);) {
+    uintptr_t begin = 0, end = 0;
+    char found[5] = "";
+    if (std::sscanf(line.c_str(), "%lx-%lx %4s", &begin, &end, found) != 3) continue;
+    if (begin <= place && place < end) rights = found;
+  }
+  EXPECT_EQ(rights, "r--p");
 }
 
 TEST(MethodEntry, CodeWithoutRoomIsLeftAlone) {
