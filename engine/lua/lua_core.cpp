@@ -288,9 +288,7 @@ lua_State* LuaCore::BorrowStack() {
       return 0;
     };
     const Collector::Rest rest(collector_);
-    LuaCore* before = std::exchange(current_, this);
     if (lua_cpcall(nursery_, make, &stack) != 0) lua_pop(nursery_, 1);
-    current_ = before;
     if (stack == nullptr) throw Error("no memory for a thread's script stack");
   } else {
     stack = spareStacks_.back();
