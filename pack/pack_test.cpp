@@ -173,6 +173,31 @@ TEST_F(PackTest, TheUpdateFileLeadsToTheServers) {
             R"("resource_url":"https://a.test/resource/$file_ver/"})");
 }
 
+TEST_F(PackTest, AServersAddressMayEndInASlash) {
+  Add("launch/bundles/a", "");
+  Pack(source_, output_, {"https://a.test/game/", "https://b.test//"});
+  const Value update(ReadMap(output_ / "server/update.json"));
+  EXPECT_EQ(WriteJson(update["update_urls"]),
+            R"(["https://a.test/game/update.json","https://b.test/update.json"])");
+  EXPECT_EQ(update["resource_url"], "https://a.test/game/resource/$file_ver/");
+  EXPECT_EQ(Value(ReadMap(output_ / "server/launch/launch_update.json"))["launch_resource_url"],
+            "https://a.test/game/launch");
+}
+
+TEST_F(PackTest, RefusesWhatIsNoServersAddress) {
+  Add("bundles/a", "");
+  Run();
+  for (const char* server : {"cdn.example", "cdn.example:8080/game", "/srv/game", "https://", ""}) {
+    try {
+      Pack(source_, output_, {"https://a.test", server});
+      ADD_FAILURE() << server;
+    } catch (const Error& error) {
+      EXPECT_THAT(error.what(), HasSubstr("like https://cdn.example")) << server;
+    }
+  }
+  EXPECT_TRUE(fs::exists(output_ / "server/update.json"));  // of the run before
+}
+
 TEST_F(PackTest, TellsOfServersFromWhichNoPhoneWouldUpdate) {
   LogRecorder log;
   const auto warnings = [&](const char* config) {

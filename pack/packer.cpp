@@ -10,6 +10,7 @@
 #include "engine/base/error.h"
 #include "engine/base/file.h"
 #include "engine/base/log.h"
+#include "engine/base/text.h"
 #include "engine/object/json.h"
 #include "engine/web/web_address.h"
 #include "pack/bundles.h"
@@ -27,13 +28,26 @@ namespace {
 
 namespace fs = std::filesystem;
 
+// The addresses without a slash at their end, as others are made from them.
+std::vector<std::string> CheckAddresses(std::vector<std::string> servers) {
+  for (std::string& server : servers) {
+    const std::string given = server;
+    while (server.ends_with('/')) server.pop_back();
+    const std::string known = ToLower(server);
+    if (!known.starts_with("https://") && !known.starts_with("http://")) {
+      throw Error(Format("a server's address is like https://cdn.example, not \"{0}\"", given));
+    }
+  }
+  return servers;
+}
+
 class Packer {
  public:
   Packer(const fs::path& source, const fs::path& output, const std::vector<std::string>& servers)
       : source_(source),
         settings_(ReadSettings(source)),
         version_(std::to_string(settings_.version)),
-        servers_(servers),
+        servers_(CheckAddresses(servers)),
         package_(output / "package"),
         shipped_(package_ / "AssetBundles" / settings_.platform),
         server_(output / "server"),
