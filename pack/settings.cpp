@@ -43,6 +43,9 @@ Settings ReadSettings(const std::filesystem::path& source) {
       if (field == nullptr) throw Error(file.string() + ": unknown entry " + name);
       try {
         field->Set(&settings, value);
+        if (value.IsNumber() && field->Get(&settings).ToDouble() != value.ToDouble()) {
+          throw Error("it needs a whole number in range, not " + ToText(value));
+        }
       } catch (const Error& error) {
         throw Error(file.string() + ": " + name + ": " + error.what());
       }

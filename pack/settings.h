@@ -13,7 +13,7 @@ namespace scenix::pack {
 // named in capitals is the client's, in "resources/game_config.json".
 struct Settings {
   std::string platform = "Android";  // the folder of the bundles, and the name of their manifest
-  int64_t version = 1;               // of the resources; the server has a folder for each
+  int32_t version = 1;               // of the resources; the server has a folder for each
   std::vector<std::string> scenes;   // of the package, in build order: "launch"
   std::vector<std::string> onlyOnServer;  // beginnings of names of bundles that don't ship
   ValueMap lists;                         // further members of the file lists: "key2mark"
