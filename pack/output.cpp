@@ -4,10 +4,17 @@
 #include <cstdint>
 #include <cstring>
 #include <fstream>
+#include <optional>
+#include <set>
+#include <string>
+#include <vector>
 
 #include <zip.h>
 
 #include "engine/base/error.h"
+#include "engine/base/file.h"
+#include "engine/base/format.h"
+#include "engine/base/text.h"
 #include "pack/sources.h"
 
 namespace scenix::pack {
@@ -47,15 +54,46 @@ class Archive {
   zip_t* zip_;
 };
 
+// Names the files of a run. It is empty until that has ended.
+constexpr std::string_view kMark = ".packed";
+
+// Whether a run that was cut off may have left this. Files in the making have longer names.
+bool IsInPlace(const fs::path& name) {
+  const std::string top = name.begin()->string();
+  return top == "package" || top == "server" || top.starts_with("package.zip") ||
+         top.starts_with(kMark);
+}
+
+void RequireOwnFiles(const fs::path& folder) {
+  const std::optional<std::string> mark = TryReadText(folder / kMark);
+  const std::vector<std::string> lines = Split(mark.value_or(""), '\n');
+  const std::set<std::string> names(lines.begin(), lines.end());
+  for (const fs::directory_entry& entry : fs::recursive_directory_iterator(folder)) {
+    if (mark && entry.symlink_status().type() == fs::file_type::directory) continue;
+    const fs::path name = entry.path().lexically_relative(folder);
+    const bool isOwn = mark == "" ? IsInPlace(name) : names.contains(name.string());
+    if (!isOwn)
+      throw Error(
+          Format("{0} holds {1}, which pack didn't put there", folder.string(), name.string()));
+  }
+}
+
 }  // namespace
 
 void ClaimOutput(const fs::path& folder) {
-  const fs::path mark = folder / ".packed";
-  if (fs::exists(folder) && !fs::is_empty(folder)) {
-    if (!fs::exists(mark)) throw Error(folder.string() + " holds files that pack didn't make");
-    fs::remove_all(folder);
+  if (fs::exists(folder)) RequireOwnFiles(folder);
+  WriteOutput(folder / kMark, "");
+  for (const fs::directory_entry& entry : fs::directory_iterator(folder)) {
+    if (entry.path().filename() != kMark) fs::remove_all(entry);
   }
-  WriteOutput(mark, "");
+}
+
+void SealOutput(const fs::path& folder) {
+  std::string names;
+  for (const fs::path& file : ListFiles(folder)) {
+    names += file.lexically_relative(folder).string() + '\n';
+  }
+  WriteFileAtomic(folder / kMark, names);
 }
 
 void WriteOutput(const fs::path& file, std::span<const uint8_t> content) {

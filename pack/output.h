@@ -8,8 +8,10 @@
 namespace scenix::pack {
 
 // Takes `folder` for new output. What an earlier run left there is removed; a folder with anything
-// else in it is refused with an Error.
+// else in it is refused with an Error, and stays as it is.
 void ClaimOutput(const std::filesystem::path& folder);
+// Ends the run: what lies in `folder` now is its output, for the next ClaimOutput.
+void SealOutput(const std::filesystem::path& folder);
 
 // Writes a file that nobody reads yet, making its folder when missing.
 void WriteOutput(const std::filesystem::path& file, std::span<const uint8_t> content);

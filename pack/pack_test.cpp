@@ -266,9 +266,46 @@ TEST_F(PackTest, SameSourcesGiveTheSameBytes) {
   Run();
   const auto first = snapshot();
   EXPECT_GT(first.size(), 10u);
-  WriteFileAtomic(output_ / "server/resource/1/gone", "from an earlier run");
+  Add("bundles/gone", "from an earlier run");
+  Run();
+  EXPECT_TRUE(fs::exists(output_ / "server/resource/1/gone"));
+  fs::remove(source_ / "bundles/gone");
   Run();
   EXPECT_EQ(snapshot(), first);
+}
+
+TEST_F(PackTest, LeavesAFolderAloneThatHoldsOtherFilesToo) {
+  const auto expectRefusal = [&](const char* file) {
+    try {
+      Run();
+      ADD_FAILURE() << file;
+    } catch (const Error& error) {
+      EXPECT_THAT(error.what(), HasSubstr(file));
+    }
+    EXPECT_TRUE(fs::exists(output_ / file));
+    EXPECT_TRUE(fs::exists(output_ / "package.zip"));
+  };
+  Add("bundles/a", "");
+  Run();
+  fs::rename(output_ / "server/update.json", output_ / "update.json");
+  expectRefusal("update.json");
+  WriteFileAtomic(output_ / ".packed", "");  // as in releases that have no list yet
+  expectRefusal("update.json");
+
+  fs::remove(output_ / "update.json");
+  Run();
+  WriteFileAtomic(output_ / "server/game_1.1.0.apk", "");
+  expectRefusal("server/game_1.1.0.apk");
+}
+
+TEST_F(PackTest, GoesOnWhereARunWasCutOff) {
+  Add("bundles/luascript", "without a pass phrase");
+  EXPECT_THROW(Run(), Error);
+  EXPECT_TRUE(fs::exists(output_ / "package/resources"));
+  WriteFileAtomic(output_ / "package.zip.x81kQz", "half an archive");
+  fs::remove(source_ / "bundles/luascript");
+  Run();
+  EXPECT_FALSE(fs::exists(output_ / "package.zip.x81kQz"));
 }
 
 TEST_F(PackTest, SaysWhatIsWrongAndWhere) {

@@ -205,6 +205,7 @@ void Pack(const fs::path& source, const fs::path& output, const std::vector<std:
   Packer packer(source, output, servers);
   ClaimOutput(output);
   packer.Run();
+  SealOutput(output);
 }
 
 }  // namespace scenix::pack

@@ -22,7 +22,8 @@ namespace scenix::pack {
 // `output`/package.zip, and into `output`/server, which a web server serves at each of the
 // addresses `servers`. The same sources give the same bytes.
 //
-// Throws Error naming the source or address that is wrong. `output` must be new, or of an earlier call.
+// Throws Error naming the source or address that is wrong. `output` must be new, or hold nothing
+// but what an earlier call made.
 void Pack(const std::filesystem::path& source, const std::filesystem::path& output,
           const std::vector<std::string>& servers);
 
