@@ -13,7 +13,7 @@ end
 return function()
   CS.GameReStart.Instance:ExecuteCallbacks(function()
     CS.Druv.Base.MessageManager.Clear()  -- a listener of the old game that fails would stop those of the new
-    -- Whoever called this may be loading modules, so they have to wait. Tweens go on across the restart.
+    -- The modules go when the caller has returned, as it may be loading some. Tweens outlive the restart.
     CS.scenix.Tween.CallAfter(nil, 0, ForgetModules)
   end)
 end
