@@ -127,6 +127,8 @@ Routine LuaManager::StartUp() {
   compiler_->Start();
   SetUpEnvironment();
   SetLuaGlobals();
+  // Scripts that stand in for a step may have started the game over: "init" is the next one's.
+  if (!GetSceneObject()->IsActiveInHierarchy()) co_return;
   if (!RunInit()) co_return;
   Log::Warning("cost time, lua环境初始化完成:{0}", Time::SinceStartup());
   InstallTracebacks();

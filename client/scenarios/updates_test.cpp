@@ -27,8 +27,10 @@ namespace {
 namespace fs = std::filesystem;
 using scenix::ValueMap;
 using testing::Contains;
+using testing::ElementsAre;
 using testing::HasSubstr;
 using testing::Not;
+using testing::StartsWith;
 
 constexpr char kGameConfig[] = "resources/game_config.json";
 constexpr char kInit[] = "bundles/luascript/init.lua";
@@ -36,6 +38,10 @@ constexpr char kMiniGame[] = "minigames/SorvelPreloadEnter/basket/scene.template
 constexpr const char* kServerErrors[] = {  // of one that says nothing
     "Empty reply from server", "load remoteLaunchUpdatePath fail",
     "launch_update remoteContent is NullOrEmpty"};
+
+bool IsForLocalhost(const Scenario::Request& request) {
+  return scenix::FindHeader(request.headers, "Host")->starts_with("localhost");
+}
 
 // `place`: which part of the file lies before it.
 void FlipABit(const fs::path& file, double place) {
@@ -146,23 +152,61 @@ TEST_F(UpdateScenario, WhatOneServerFailsToGiveComesFromTheOther) {
   scenario.allowedErrors.insert(scenario.allowedErrors.end(), std::begin(kServerErrors),
                                 std::end(kServerErrors));
   scenario.allowedErrors.push_back(" ReWWW:");
-  const auto isOther = [](const Scenario::Request& request) {
-    return scenix::FindHeader(request.headers, "Host")->starts_with("localhost");
-  };
-  scenario.Serve([=](const Scenario::Request& request) {
-    return isOther(request) ? std::optional(Scenario::Answer{.raw = ""}) : std::nullopt;
+  std::vector<std::string> asked;  // of the silent one
+  scenario.Serve([&](const Scenario::Request& request) -> std::optional<Scenario::Answer> {
+    if (!IsForLocalhost(request)) return std::nullopt;
+    asked.push_back(request.target);
+    return Scenario::Answer{.raw = ""};
   });
   Release(2);
   ASSERT_TRUE(Play("runs 1, upgrades, runs 2, plays 2"));
+  EXPECT_THAT(asked, Not(Contains(HasSubstr("/minigames/"))));  // the upgrade has found the other
   scenix::WriteFileAtomic(scenario.ServerFiles() / "game_server", "127.0.0.1:1");
   ASSERT_TRUE(Play("learns_the_game_server"));
   scenario.Serve([=](const Scenario::Request& request) {
-    const char* lacks = isOther(request) ? "/3/Android" : "/3/luascript_vfs";
+    const char* lacks = IsForLocalhost(request) ? "/3/Android" : "/3/luascript_vfs";
     return request.target.ends_with(lacks) ? std::optional(Scenario::Answer{.status = 404})
                                            : std::nullopt;
   });
   Release(3);
   EXPECT_TRUE(Play("runs 2, upgrades, runs 3, plays 3"));
+}
+
+// As when the player has to log in to a network first. The mini-game's manifest comes through.
+TEST_F(UpdateScenario, APageInPlaceOfAFileSendsTheGameToTheNextServer) {
+  scenario.otherHosts = {"localhost"};
+  Release(1);
+  Release(2);
+  scenix::WriteFileAtomic(scenario.ServerFiles() / "game_server", "127.0.0.1:1\n");
+  scenario.allowedErrors.push_back("");
+  for (const char* page : {"<html>log in: here</html>", R"({"error": "log in"})"}) {
+    for (const bool isEverywhere : {false, true}) {
+      SCOPED_TRACE(scenix::Format("{0}, everywhere: {1}", page, isEverywhere));
+      scenario.Serve([=](const Scenario::Request& request) -> std::optional<Scenario::Answer> {
+        const std::string& file = request.target;
+        if (file.find("_manifest_") != file.npos) return std::nullopt;
+        const bool isPage = isEverywhere ? file == "/game_server" || file.starts_with("/minigames/")
+                                         : IsForLocalhost(request);
+        return isPage ? std::optional(Scenario::Answer{.body = page}) : std::nullopt;
+      });
+      ASSERT_TRUE(Play(isEverywhere
+                           ? "finds_no_game_server, finds_no_mini_game"
+                           : "catches_up, runs 2, plays 2, plays 2, learns_the_game_server"));
+    }
+  }
+}
+
+TEST_F(UpdateScenario, AQuestionThatNoServerCanAnswerSaysNothingAboutTheirBundles) {
+  scenario.otherHosts = {"localhost"};
+  Release(1);
+  std::vector<std::string> asked;
+  scenario.Serve([&](const Scenario::Request& request) -> std::optional<Scenario::Answer> {
+    if (request.target.ends_with("/tale.txt"))
+      asked.push_back(*scenix::FindHeader(request.headers, "Host"));
+    return std::nullopt;
+  });
+  ASSERT_TRUE(Play("finds_no_game_server, runs 1"));
+  EXPECT_THAT(asked, ElementsAre(StartsWith("localhost")));
 }
 
 TEST_F(UpdateScenario, WhoeverPacksChangesThatNobodyWillSeeIsToldSo) {

@@ -7,17 +7,20 @@
 #include "engine/scene/scenes.h"
 #include "launch/test_launch_game.h"
 #include "launch/updater/assets_updator.h"
+#include "luahost/lua_manager.h"
 
 namespace Launch {
 namespace {
 
 using Druv::Base::StaticVariableCleanupManager;
+using Druv::Script::LuaManager;
 using global::GameReStart;
 using scenix::SceneObject;
 using testing::HasSubstr;
 
 class Restart : public LaunchGame {
  protected:
+  using LaunchGame::LaunchGame;
   static bool Again(const std::string& script = "restart()") {
     const int64_t starts = Run("return starts").ToInt();
     Run(script);
@@ -117,6 +120,68 @@ TEST_F(Restart, TwiceInAFrameOrInTheMiddleOfOneItStillArrives) {
     int left = frames;
     RunUntil([&] { return left-- == 0; });
     ASSERT_TRUE(Again()) << frames;
+  }
+}
+
+// Each module tells in which start it was loaded. The game starts over `times` times from `place`.
+class RestartInLoading : public Restart {
+ protected:
+  RestartInLoading()
+      : Restart({{"bundles/luascript/init.lua", R"(
+                   starts = (starts or 0) + 1
+                   restart = require "restart"
+                   function At(here)
+                     if here ~= place or times == 0 then return end
+                     times = times - 1
+                     restart()
+                     restart()
+                     if isBroken then error "a slip" end
+                   end
+                   At "before the others"
+                   first = require "first"
+                   last = require "last"
+                   At "after the others"
+                   function Update() end
+                   return result)"},
+                 {"bundles/luascript/first.lua", R"(
+                   At "in a module"
+                   return {start = starts, inner = require "inner"})"},
+                 {"bundles/luascript/inner.lua", "At 'in an inner module' return {start = starts}"},
+                 {"bundles/luascript/last.lua", R"(
+                   require "restart"
+                   return {start = starts})"},
+                 {"bundles/luascript/late.lua", "At 'in a late module' return {start = starts}"}}) {
+  }
+};
+
+TEST_F(RestartInLoading, EachGameHasItsOwnModules) {
+  ASSERT_TRUE(Play());
+  int64_t starts = 1;
+  for (const char* isBroken : {"false", "true"}) {
+    for (const char* result : {"nil", "'a result'"}) {
+      for (const char* place :
+           {"before the others", "in a module", "in an inner module", "after the others"}) {
+        SCOPED_TRACE(scenix::Format("{0}, giving {1}, broken: {2}", place, result, isBroken));
+        Run(scenix::Format("place, result, isBroken, times = '{0}', {1}, {2}, 2 restart()", place,
+                           result, isBroken));
+        starts += 3;
+        ASSERT_TRUE(RunUntil([&] {
+          return Run("return starts").ToInt() == starts && LuaManager::Instance->UpdateFunc;
+        }));
+        EXPECT_EQ(Run("return table.concat({first.start, first.inner.start, last.start}, ' ')"),
+                  scenix::Format("{0} {0} {0}", starts));
+      }
+    }
+    EXPECT_EQ(Log().find("Exception:") != std::string::npos, isBroken == std::string("true"));
+  }
+}
+
+TEST_F(RestartInLoading, AModuleThatTheRunningGameWasLoadingIsLoadedAnew) {
+  ASSERT_TRUE(Play());
+  for (int64_t starts = 2; starts <= 4; starts += 2) {
+    ASSERT_TRUE(Again("place, times = 'in a late module', 1 require 'late'"));
+    EXPECT_EQ(Run("times = 0 return require 'late'.start").ToInt(), starts);
+    ASSERT_TRUE(Again());
   }
 }
 

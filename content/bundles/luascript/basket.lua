@@ -9,6 +9,7 @@ local game = {}
 
 function game:Open(level, load, send)
   load("basket/scene", function(template)
+    if not template then return send "Finish" end  -- it is damaged
     self.root = engine.SceneObject.Instantiate(template)
     local driven = self.root:GetComponentInChildren(CS.GameLuaBehaviour)
     local worth = driven.longObjDic.worth.value

@@ -21,10 +21,10 @@ end
 
 function herald.Ask()
   servers(function(server, askNext)
-    CS.Druv.Script.HttpUtils.Instance:Get(server .. "game_server", 5, function(_, _, _, failure, _, address)
-      if failure then return askNext() end
-      local isAddress, ip, port = CS.Druv.Script.ServerInfo.Instance:ParseIpPort(address)
-      if isAddress then Greet(ip, port) end
+    CS.Druv.Script.HttpUtils.Instance:Get(server .. "game_server", 5, function(_, _, _, failure, _, answer)
+      local ip, port = (answer or ""):match "^([%w._-]+):(%d+)%s*$"  -- it may be a login page
+      if failure or not ip then return askNext() end
+      Greet(ip, port)
     end)
   end, function() print "the herald finds no game server" end)
 end

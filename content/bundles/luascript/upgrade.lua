@@ -35,7 +35,7 @@ local upgrade = {}
 -- the operators have withdrawn it: then starting over once more wouldn't help.
 versionFetched = versionFetched or 0
 
-local function Fetch(version, server, askNext)
+local function Fetch(version, server, askNext, prefer)
   local function Fail(url)
     print(url .. " can't be had")
     askNext()
@@ -47,6 +47,7 @@ local function Fetch(version, server, askNext)
       Download(list, work, server, function()
         Res.SplitServerHashChecker.SaveHashRemoteVirtualFile(list, url, "", work, function()
           versionFetched = version
+          prefer()
           restart()
         end, nil)
       end, Fail)
@@ -60,7 +61,7 @@ function upgrade.Check()
   local running = Versions.IS_OLD_RES_VERSION and Versions.currentOldResVersion or version
   print("the resources have version " .. running)
   if version <= running or version == versionFetched then return end
-  servers(function(server, askNext) Fetch(version, server, askNext) end,
+  servers(function(...) Fetch(version, ...) end,
           function() print("version " .. version .. " is left for the next start") end)
 end
 

@@ -37,26 +37,39 @@ local function Record(action)
 end
 
 -- The sample's mini-game, in which the apple is worth the version's number.
-function steps.plays(version)
+local function PlayTheMiniGame(expected)
   local Find = CS.scenix.SceneObject.Find
   local printed = Record(function()
     require("basket").Play()
     scenario.Await(function() return Find "Apple" or not Find "MiniGame" end)
     scenario.Until(function() return not Find "MiniGame" end)
   end)
-  local points = "Apple falls into the basket: " .. version .. " points"
-  scenario.Equal(printed, {points, "the mini-game is closed"}, "what the mini-game prints")
+  scenario.Equal(printed, expected, "what the mini-game prints")
 end
 
--- As the sample does it; nobody listens at the address that it gets.
+function steps.plays(version)
+  PlayTheMiniGame {"Apple falls into the basket: " .. version .. " points", "the mini-game is closed"}
+end
+
+function steps.finds_no_mini_game() PlayTheMiniGame {"the mini-game can't be had"} end
+
+-- As the sample does it. Gives the line that it prints.
+local function AskForTheGameServer()
+  return Record(function(lines)
+    require("herald").Ask()
+    scenario.Await(function() return lines[1] end)
+  end)[1]
+end
+
+-- Nobody listens at the address that it gets.
 function steps.learns_the_game_server()
   scenario.ExpectError "can't connect to 127.0.0.1:1"
   scenario.ExpectError "SOCKET_ERROR_CONNECT_FAIL"
-  local printed = Record(function(lines)
-    require("herald").Ask()
-    scenario.Await(function() return lines[1] end)
-  end)
-  scenario.Check(printed[1]:find "^no game server: reason", "the address is known")
+  scenario.Check(AskForTheGameServer():find "^no game server: reason", "the address is known")
+end
+
+function steps.finds_no_game_server()
+  scenario.Equal(AskForTheGameServer(), "the herald finds no game server", "the line")
 end
 
 function steps.restarts() scenario.Restart() end
