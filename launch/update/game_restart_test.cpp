@@ -94,8 +94,12 @@ TEST_F(Restart, AListenerOfTheOldGameDoesNotStopThoseOfTheNew) {
   ASSERT_TRUE(Play());
   ASSERT_TRUE(Again(R"(
     local banner = CS.scenix.SceneObject.Create "Banner"
-    CS.Druv.Base.MessageManager.AddListener("login", function() banner:SetActive(true) end)
-    restart())"));
+    local function Listen()
+      CS.Druv.Base.MessageManager.AddListener("login", function() banner:SetActive(true) end)
+    end
+    Listen()
+    restart()
+    Listen())"));
   EXPECT_EQ(Run(R"(
     local heard = false
     CS.Druv.Base.MessageManager.AddListener("login", function() heard = true end)

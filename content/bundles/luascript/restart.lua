@@ -4,7 +4,8 @@ local clients = {}
 for name in pairs(package.loaded) do clients[name] = true end
 clients.init, clients.restart = nil, nil
 
-local function ForgetModules()
+local function Forget()
+  CS.Druv.Base.MessageManager.Clear()  -- a listener of the old game that fails would stop those of the new
   for name in pairs(package.loaded) do
     if not clients[name] then package.loaded[name] = nil end
   end
@@ -12,8 +13,8 @@ end
 
 return function()
   CS.GameReStart.Instance:ExecuteCallbacks(function()
-    CS.Druv.Base.MessageManager.Clear()  -- a listener of the old game that fails would stop those of the new
-    -- The modules go when the caller has returned, as it may be loading some. Tweens outlive the restart.
-    CS.scenix.Tween.CallAfter(nil, 0, ForgetModules)
+    CS.Druv.Base.MessageManager.Clear()  -- what ends now still broadcasts
+    -- The rest goes when the caller has returned, as it may be loading modules. Tweens outlive the restart.
+    CS.scenix.Tween.CallAfter(nil, 0, Forget)
   end)
 end
