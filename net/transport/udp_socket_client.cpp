@@ -202,7 +202,7 @@ void UDPSocketClient::ThreadSend() {
       if (mConnectSucceed) {
         Write(mHeartPack);
       } else if (mInConnectStage) {
-        Write(mHandshakePack);  // for a server that has said goodbye it would be a new player
+        Write(mHandshakePack);  // at any other time it would be a new player's
       }
       continue;
     }
