@@ -15,7 +15,7 @@ using U = global::AssetsUpdator;
 
 // Seconds.
 constexpr double kMostSilence = 59;    // a silent request ends by itself after a minute
-constexpr double kShort = 8;           // a refusal is one at once, a pause ends no connection
+constexpr double kShort = 8;           // a pause of it ends no connection, a new one answers in it
 constexpr double kLongestLook = 0.15;  // the game stood still through the rest of a longer one
 
 // The page of an error isn't a part of the file.
@@ -31,11 +31,11 @@ void DownloadTries::Watch(scenix::WebRequest& request) {
   if (passed > kShort) hasSlept_ = true;
   const uint64_t received = CountBytes(request);
   if (std::exchange(received_, received) != received) {
-    silence_ = lost_ = 0;
+    silence_ = 0;
   } else if (request.HasBegun()) {
     silence_ += std::clamp(passed, 0.0, kLongestLook);
   }
-  if (lost_ + silence_ < kMostSilence) return;
+  if (silence_ < kMostSilence) return;
   U::LogError(request.GetUrl() + " has brought nothing for a minute");
   request.Abort();
 }
@@ -45,14 +45,11 @@ bool DownloadTries::HasNext(const scenix::WebRequest& failed, int32_t& failures)
   furthest_ = std::max(before, CountBytes(failed));
   const bool isFurther = furthest_ > before;
 
-  // What is refused at once has only its number of tries.
-  if (silence_ >= kShort) lost_ += silence_;
   // This connection may have died without a sign. A new one gets its chance.
-  if (isFurther || hasSlept_) lost_ = std::min(lost_, kMostSilence - kShort);
+  if (isFurther || hasSlept_) silence_ = std::min(silence_, kMostSilence - kShort);
   hasSlept_ = false;
   received_ = 0;
-  silence_ = 0;
-  if (lost_ >= kMostSilence) return false;
+  if (silence_ >= kMostSilence) return false;
   return (isFurther && before > 0) || ++failures <= U::MaxTry;
 }
 

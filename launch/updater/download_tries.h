@@ -24,8 +24,7 @@ class DownloadTries {
   int64_t lastLook_ = scenix::Time::UtcTicks();  // this clock goes on while the phone sleeps
   bool hasSlept_ = false;                        // during this try
   uint64_t received_ = 0;                        // bytes of the file, by this try
-  double silence_ = 0;                           // seconds since some came
-  double lost_ = 0;                              // the silence of the tries before it
+  double silence_ = 0;                           // seconds since some came, over all tries
   uint64_t furthest_ = 0;                        // bytes that a failed try had
 };
 

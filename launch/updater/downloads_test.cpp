@@ -1,4 +1,6 @@
 // Patches and application packages.
+#include <thread>
+
 #include "core/crypto/algorithm_utils.h"
 #include "engine/base/file.h"
 #include "engine/device/device.h"
@@ -136,7 +138,7 @@ TEST_F(Package, OneThatCantBeHadIsShownAsAnErrorAndTheInstalledVersionPlays) {
         ASSERT_TRUE(RunUntil([&] { return CountRequests(".apk") > 1; }, kQuick));
         EXPECT_THAT(GetShownText(), Not(HasSubstr("100%"))) << "that of the error's page";
       }
-      ASSERT_TRUE(RunUntil([&] { return !errors.empty(); }, isServed ? kSlow : 1));
+      ASSERT_TRUE(RunUntil([&] { return !errors.empty(); }, isServed ? kSlow : kQuick));
       RunFor(1);
       EXPECT_THAT(GetShownText(), HasSubstr("EDownloadPatch")) << "too short to read";
       ASSERT_TRUE(RunUntilScene("start1"));
@@ -163,6 +165,23 @@ TEST_F(Package, OneOfWhichNothingComesForAMinuteIsGivenUp) {
       ASSERT_TRUE(RunUntilScene("start1", 0.01));
     }
   }
+}
+
+TEST_F(Package, TheSilenceOfItsTriesCountsTogether) {
+  std::atomic<bool> isRefused = false;
+  Misbehave([&](const Request& request) -> std::optional<Answer> {
+    if (!request.target.ends_with(".apk")) return std::nullopt;
+    if (isRefused) return Answer{.body = "a", .holdAfter = 0};
+    while (!isRefused) std::this_thread::sleep_for(std::chrono::milliseconds(1));
+    return Answer{.status = 504};
+  });
+  Begin();
+  ASSERT_TRUE(RunUntil([&] { return CountRequests(".apk") > 0; }));
+  RunFor(52);
+  isRefused = true;
+  ASSERT_TRUE(RunUntil([&] { return CountRequests(".apk") > 1; }, 0.005));
+  ASSERT_TRUE(RunUntil([&] { return !errors.empty(); }, kQuick));
+  EXPECT_EQ(CountRequests(".apk"), 2u);
 }
 
 TEST_F(Package, OneThatGetsFurtherEachTimeIsTakenHoweverOftenItIsCutOff) {
