@@ -14,9 +14,9 @@ namespace {
 using U = global::AssetsUpdator;
 
 // Seconds.
-constexpr double kMostSilence = 59;    // a silent request ends by itself after a minute
-constexpr double kShort = 8;           // a pause of it ends no connection, a new one answers in it
-constexpr double kLongestLook = 0.15;  // the game stood still through the rest of a longer one
+constexpr double kMostSilence = 55;   // a silent request ends by itself after a minute
+constexpr double kShort = 8;          // enough for a new connection; no pause so short ends one
+constexpr double kLongestLook = 0.5;  // the game stood still through the rest of a longer one
 
 // The page of an error isn't a part of the file.
 uint64_t CountBytes(const scenix::WebRequest& request) {

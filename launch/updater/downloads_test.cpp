@@ -159,12 +159,21 @@ TEST_F(Package, OneOfWhichNothingComesForAMinuteIsGivenUp) {
       AnswerWith(".apk", {.body = "aaaabbbbcccccc", .holdAfter = received});
       Begin();
       ASSERT_TRUE(RunUntil([&] { return CountRequests(".apk") > 0; }));
-      ASSERT_TRUE(RunUntil([&] { return !errors.empty(); }, 1));
+      ASSERT_TRUE(RunUntil([&] { return !errors.empty(); }, 0.1));
       EXPECT_EQ(CountRequests(".apk"), received == 0 ? 1u : 2u);
       EXPECT_THAT(errors, ElementsAre(U::ErrCode::EDownloadPatch));
       ASSERT_TRUE(RunUntilScene("start1", 0.01));
     }
   }
+}
+
+TEST_F(Package, AMinuteIsNoLongerOnASlowPhone) {
+  AnswerWith(".apk", {.body = "a", .holdAfter = 0});
+  Begin();
+  ASSERT_TRUE(RunUntil([&] { return CountRequests(".apk") > 0; }));
+  const double begin = scenix::Time::SinceStartup();
+  ASSERT_TRUE(RunUntil([&] { return !errors.empty(); }, 0.3));
+  EXPECT_LE(scenix::Time::SinceStartup() - begin, 60);
 }
 
 TEST_F(Package, TheSilenceOfItsTriesCountsTogether) {
@@ -179,7 +188,7 @@ TEST_F(Package, TheSilenceOfItsTriesCountsTogether) {
   ASSERT_TRUE(RunUntil([&] { return CountRequests(".apk") > 0; }));
   RunFor(52);
   isRefused = true;
-  ASSERT_TRUE(RunUntil([&] { return CountRequests(".apk") > 1; }, 0.005));
+  ASSERT_TRUE(RunUntil([&] { return CountRequests(".apk") > 1; }, 0.002));
   ASSERT_TRUE(RunUntil([&] { return !errors.empty(); }, kQuick));
   EXPECT_EQ(CountRequests(".apk"), 2u);
 }
