@@ -24,8 +24,9 @@ class hashCheck;
 }  // namespace Druv::Base
 
 namespace Launch {
+class DownloadTries;
 struct ResourceKeys;
-}
+}  // namespace Launch
 
 namespace global {
 
@@ -264,7 +265,7 @@ class AssetsUpdator : public scenix::Component {
                                 const std::string& url, const UpdateProgress& downloadProgress,
                                 const DownloadResult& completeCallback,
                                 const std::string& saveName);
-  // One part, until its digest is right. Throws Error after as many tries as a whole package gets.
+  // One part, until its digest is right. Throws Error when a whole package would be given up, too.
   static Routine DownloadApk_md5(std::string url, UpdateProgress downloadProgress,
                                  std::string saveName, std::string suffix, std::string md5Value,
                                  int32_t partIndex, bool isTail);
@@ -347,7 +348,9 @@ class AssetsUpdator : public scenix::Component {
   void OfferPackage(const std::string& path);
   static void DeletePackages(const std::string& folder);
   static void SavePackage(const std::string& path, const scenix::Bytes& content);
-  static Routine WatchProgress(Request request, UpdateProgress downloadProgress);
+  // `tries`: those that the request is one of, to be given up when they bring nothing.
+  static Routine WatchProgress(Request request, UpdateProgress downloadProgress,
+                               scenix::SharedRef<Launch::DownloadTries> tries = nullptr);
 
   static bool ms_IsReady;
   static Status currStatus;

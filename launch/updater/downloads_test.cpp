@@ -1,8 +1,11 @@
 // Patches and application packages.
+#include <thread>
+
 #include "core/crypto/algorithm_utils.h"
 #include "engine/base/file.h"
 #include "engine/device/device.h"
 #include "engine/device/scripted_java.h"
+#include "engine/frame/time.h"
 #include "engine/ui/text/text.h"
 #include "engine/ui/widgets/button.h"
 #include "launch/updater/test_updater.h"
@@ -135,7 +138,7 @@ TEST_F(Package, OneThatCantBeHadIsShownAsAnErrorAndTheInstalledVersionPlays) {
         ASSERT_TRUE(RunUntil([&] { return CountRequests(".apk") > 1; }, kQuick));
         EXPECT_THAT(GetShownText(), Not(HasSubstr("100%"))) << "that of the error's page";
       }
-      ASSERT_TRUE(RunUntil([&] { return !errors.empty(); }, isServed ? kSlow : 1));
+      ASSERT_TRUE(RunUntil([&] { return !errors.empty(); }, isServed ? kSlow : kQuick));
       RunFor(1);
       EXPECT_THAT(GetShownText(), HasSubstr("EDownloadPatch")) << "too short to read";
       ASSERT_TRUE(RunUntilScene("start1"));
@@ -145,6 +148,92 @@ TEST_F(Package, OneThatCantBeHadIsShownAsAnErrorAndTheInstalledVersionPlays) {
     }
   }
   EXPECT_FALSE(fs::exists(package.string() + ".joining"));
+}
+
+TEST_F(Package, OneOfWhichNothingComesForAMinuteIsGivenUp) {
+  const scenix::Value parts = ValueMap{{"aa", Md5("aaaabbbbcccccc")}};
+  for (const scenix::Value& md5 : {scenix::Value(), parts}) {
+    AmendServer({{"md5", md5}});
+    for (const size_t received : {0, 3}) {
+      SCOPED_TRACE(scenix::Format("md5 {0}, received {1}", md5, received));
+      AnswerWith(".apk", {.body = "aaaabbbbcccccc", .holdAfter = received});
+      Begin();
+      ASSERT_TRUE(RunUntil([&] { return CountRequests(".apk") > 0; }));
+      ASSERT_TRUE(RunUntil([&] { return !errors.empty(); }, 0.1));
+      EXPECT_EQ(CountRequests(".apk"), received == 0 ? 1u : 2u);
+      EXPECT_THAT(errors, ElementsAre(U::ErrCode::EDownloadPatch));
+      ASSERT_TRUE(RunUntilScene("start1", 0.01));
+    }
+  }
+}
+
+TEST_F(Package, AMinuteIsNoLongerOnASlowPhone) {
+  AnswerWith(".apk", {.body = "a", .holdAfter = 0});
+  Begin();
+  ASSERT_TRUE(RunUntil([&] { return CountRequests(".apk") > 0; }));
+  const double begin = scenix::Time::SinceStartup();
+  ASSERT_TRUE(RunUntil([&] { return !errors.empty(); }, 0.3));
+  EXPECT_LE(scenix::Time::SinceStartup() - begin, 60);
+}
+
+TEST_F(Package, TheSilenceOfItsTriesCountsTogether) {
+  std::atomic<bool> isRefused = false;
+  Misbehave([&](const Request& request) -> std::optional<Answer> {
+    if (!request.target.ends_with(".apk")) return std::nullopt;
+    if (isRefused) return Answer{.body = "a", .holdAfter = 0};
+    while (!isRefused) std::this_thread::sleep_for(std::chrono::milliseconds(1));
+    return Answer{.status = 504};
+  });
+  Begin();
+  ASSERT_TRUE(RunUntil([&] { return CountRequests(".apk") > 0; }));
+  RunFor(52);
+  isRefused = true;
+  ASSERT_TRUE(RunUntil([&] { return CountRequests(".apk") > 1; }, 0.002));
+  ASSERT_TRUE(RunUntil([&] { return !errors.empty(); }, kQuick));
+  EXPECT_EQ(CountRequests(".apk"), 2u);
+}
+
+TEST_F(Package, OneThatGetsFurtherEachTimeIsTakenHoweverOftenItIsCutOff) {
+  const std::string content(U::MaxTry + 5, 'a');
+  const scenix::Value parts = ValueMap{{"aa", Md5(content)}};
+  for (const scenix::Value& md5 : {scenix::Value(), parts}) {
+    SCOPED_TRACE(scenix::Format("md5 {0}", md5));
+    AmendServer({{"md5", md5}});
+    std::atomic<size_t> tries = 0;
+    Misbehave([&](const Request& request) {
+      const bool isPackage = request.target.ends_with(".apk");
+      return isPackage ? std::optional(Answer{.body = content, .cutAfter = ++tries}) : std::nullopt;
+    });
+    Begin();
+    ASSERT_TRUE(RunUntil([&] { return tries > 0; }));
+    EXPECT_TRUE(RunUntil([&] { return Updater()->shouldInstallApk || !errors.empty(); }, kQuick));
+    EXPECT_THAT(errors, IsEmpty());
+    EXPECT_EQ(Read(Bundles() / "game_1.0.10.apk"), content);
+    Misbehave(nullptr);
+  }
+}
+
+TEST_F(Package, ASlowOneIsTakenHoweverLongItTakes) {
+  AnswerWith(".apk", {.body = "aaaabbbbcccccc", .pause = std::chrono::milliseconds(100)});
+  Begin();
+  ASSERT_TRUE(RunUntil([&] { return CountRequests(".apk") > 0; }));
+  ASSERT_TRUE(RunUntil([] { return Updater()->shouldInstallApk; }, kQuick));
+  EXPECT_EQ(CountRequests(".apk"), 1u);
+}
+
+TEST_F(Package, AConnectionThatDiedWhileThePhoneSleptIsFollowedByANewOne) {
+  Begin();
+  for (const size_t received : {0, 3, 2}) {
+    AnswerWith(".apk", {.body = "aaaabbbbcccccc", .holdAfter = received});
+    const size_t before = CountRequests(".apk");
+    ASSERT_TRUE(
+        RunUntil([&] { return CountRequests(".apk") > before; }, before == 0 ? kSlow : 0.01));
+    scenix::Time::Advance(3600);
+    RunFor(50);
+  }
+  Misbehave(nullptr);
+  ASSERT_TRUE(RunUntil([] { return Updater()->shouldInstallApk; }, 0.01));
+  EXPECT_EQ(Read(Bundles() / "game_1.0.10.apk"), "aaaabbbbcccccc");
 }
 
 TEST_F(Package, WhatIsNoNewerPackageIsPassedOver) {

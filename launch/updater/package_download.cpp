@@ -9,6 +9,7 @@
 #include "engine/web/web_request.h"
 #include "launch/fetch/documents.h"
 #include "launch/updater/assets_updator.h"
+#include "launch/updater/download_tries.h"
 
 namespace global {
 
@@ -36,9 +37,11 @@ Routine ReportFile(Routine download, std::string path, U::DownloadResult complet
 
 }  // namespace
 
-Routine U::WatchProgress(Request request, UpdateProgress downloadProgress) {
+Routine U::WatchProgress(Request request, UpdateProgress downloadProgress,
+                         scenix::SharedRef<Launch::DownloadTries> tries) {
   while (!request->IsDone()) {
     co_await Seconds(kPollSeconds);
+    if (tries) tries->Watch(*request);
     const float progress = request->GetProgress();
     // The page of an error isn't a part of the package.
     if (progress > 0 && downloadProgress && !Launch::WhyNoFile(*request)) {
@@ -74,10 +77,12 @@ Routine U::DownloadApk_md5(std::string url, UpdateProgress downloadProgress, std
   const int64_t begin = int64_t{partIndex} * _6M;
   const std::string range =
       scenix::Format("bytes={0:D}-", begin) + (isTail ? "" : scenix::ToText(begin + _6M - 1));
-  for (int32_t tries = 0; tries <= MaxTry; ++tries) {
-    const Request request =
-        scenix::WebRequest::Send({.url = UrlStr(url), .headers = {{"Range", range}}});
-    co_await WatchProgress(request, downloadProgress);
+  const auto tries = std::make_shared<Launch::DownloadTries>();
+  int32_t failures = 0;
+  Request request;
+  do {
+    request = scenix::WebRequest::Send({.url = UrlStr(url), .headers = {{"Range", range}}});
+    co_await WatchProgress(request, downloadProgress, tries);
     if (request->GetError()) {
       co_await Seconds(kSecondsAfterError);
       LogError(url + *request->GetError());
@@ -86,7 +91,7 @@ Routine U::DownloadApk_md5(std::string url, UpdateProgress downloadProgress, std
     if (md5 == md5Value) co_return scenix::WriteFileAtomic(saveName + suffix, request->GetBody());
     co_await Seconds(kSecondsAfterMismatch);
     Log(md5 + " != " + md5Value);
-  }
+  } while (tries->HasNext(*request, failures));
   throw scenix::Error(scenix::Format("part {0} of {1} doesn't come", suffix, url));
 }
 

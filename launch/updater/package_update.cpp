@@ -14,6 +14,7 @@
 #include "engine/web/web_request.h"
 #include "launch/fetch/documents.h"
 #include "launch/updater/assets_updator.h"
+#include "launch/updater/download_tries.h"
 
 namespace global {
 
@@ -166,13 +167,14 @@ Routine U::DownloadParts(std::string url, std::string folder, Map md5) {
 }
 
 Routine U::DownloadApk(std::string url, UpdateProgress downloadProgress) {
+  const auto tries = std::make_shared<Launch::DownloadTries>();
   Request request;
   for (;;) {
     request = WWWFromServer(url);
-    co_await WatchProgress(request, downloadProgress);
+    co_await WatchProgress(request, downloadProgress, tries);
     const auto error = Launch::WhyNoFile(*request);
     if (!error) break;
-    if (++downloadTryTimes_ > MaxTry) co_return;
+    if (!tries->HasNext(*request, downloadTryTimes_)) co_return;
     co_await scenix::Seconds(kSecondsBetweenTries);
     LogError(url + *error);
   }

@@ -135,11 +135,7 @@ void UDPSocketClient::process_recv_queue(uint32_t current) {
       DeliverMessages();
     } else if (std::ranges::equal(datagram, mDisconnectPack)) {
       Log::Warning("recive disconnect data....");
-      if (const auto sink = m_socketSink) {
-        mConnectSucceed = false;
-        sink->OnConnectError(m_nSocketID, SOCKET_ERROR_SERVER_HANDSHAKE_DISCONNECT);
-      }
-      return;
+      return Fail(SOCKET_ERROR_SERVER_HANDSHAKE_DISCONNECT);
     }
   }
   NoteReceipt(current);
@@ -203,7 +199,11 @@ void UDPSocketClient::ThreadSend() {
     if (m_Abort) return;
     if (m_QueueToSend.empty()) {
       lock.unlock();
-      Write(mConnectSucceed ? mHeartPack : mHandshakePack);
+      if (mConnectSucceed) {
+        Write(mHeartPack);
+      } else if (mInConnectStage) {
+        Write(mHandshakePack);  // at any other time it would be a new player's
+      }
       continue;
     }
     NodePtr<ByteData> node = std::move(m_QueueToSend.front());

@@ -70,7 +70,7 @@ class UDPSocketClient final : public ISocketClient {
 
   std::optional<scenix::UdpSocket> mUdpClient;
   std::optional<scenix::Kcp> mKcp;
-  bool mInConnectStage = false;
+  std::atomic<bool> mInConnectStage = false;
   std::atomic<bool> mConnectSucceed = false;
   uint32_t mConnectStartTime = 0;
   uint32_t mLastSendTime = 0;  // of a handshake or heartbeat

@@ -101,6 +101,43 @@ TEST_F(UdpConnection, MessagesArriveWholeThroughLoss) {
   EXPECT_EQ(NextNote(), "error,8");
 }
 
+TEST_F(UdpConnection, TheServersGoodbyeEndsItAndTheScriptMayConnectAgainWhenItHearsOfIt) {
+  Open();
+  Send(kGoodbye);
+  Send(kGoodbye);
+  EXPECT_EQ(NextNote(), "error,8");
+  EXPECT_TRUE(StepUntil([&] { return client->CanClose(); }));
+  EXPECT_EQ(Notes(0), "");
+
+  Run(R"(
+    function connect() client:CreateConnection("127.0.0.1", port) end
+    client:SetSink{OnConnect = function() note("open") end, OnConnectError = connect}
+    connect()
+  )");
+  for (int i = 0; i < 3; ++i) {
+    heard.clear();
+    Open();
+    Send(kGoodbye);
+  }
+}
+
+TEST_F(UdpConnection, WhatHasGivenUpAsksForNoConversationWithoutASinkEither) {
+  ASSERT_TRUE(StepUntil([&] { return heard[kHandshake] > 0; }));
+  const in_port_t port = from.sin_port;
+  Run("client:SetSink(nil)");
+  scenix::Time::Advance(5.1);
+  Step();
+  heard.clear();
+  // The next one asks by itself after two seconds, and would be the second to do so.
+  Run(R"(
+    other = CS.Druv.Base.UDPSocketClient()
+    other:CreateConnection("127.0.0.1", port)
+  )");
+  ASSERT_TRUE(StepUntil([&] { return heard[kHandshake] > 0; }));
+  EXPECT_NE(from.sin_port, port);
+  Run("other:Close()");
+}
+
 TEST_F(UdpConnection, AMessageThatIsTooLargeEndsTheConversation) {
   Open();
   server.Send(Bytes(16385));
