@@ -30,9 +30,9 @@ int CallFinalizer(lua_State* state) noexcept {
   return 0;
 }
 
-// ---- Userdata. Scripts write to its metatable whenever they like, so what is there is guarded at
-// the last moment. Of what becomes garbage together the youngest is finalized first. So each
-// userdata has a herald, a younger one that only it refers to, whose turn is before its own.
+// ---- Userdata. Scripts write to a metatable whenever they like, so its __gc is guarded at the
+// last moment. Of what becomes garbage together the youngest is finalized first. So each userdata
+// gets a herald, a younger one that only it refers to, whose turn comes before its own.
 
 // The finalizer of what a herald has announced.
 int FinalizeUserdata(lua_State* state) {
