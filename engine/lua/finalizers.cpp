@@ -3,10 +3,10 @@
 #include <atomic>
 #include <exception>
 #include <lua.hpp>
+#include <string_view>
 
 #include "engine/base/log.h"
 #include "engine/lua/lua_function.h"
-#include "engine/lua/view.h"
 
 namespace scenix {
 
@@ -43,6 +43,12 @@ int FinalizeUserdata(lua_State* state) {
   return lua_isnil(state, -1) ? 0 : CallFinalizer(state);
 }
 
+// Whether a metatable's key is one of those that the runtime looks for.
+bool IsMetamethod(lua_State* state, int index) {
+  return lua_type(state, index) == LUA_TSTRING &&
+         std::string_view(lua_tostring(state, index)).starts_with("__");
+}
+
 // The finalizer of a herald. Until its owner's turn comes, a copy of the metatable stands in for
 // it: another finalizer may have let scripts know the owner again.
 int Announce(lua_State* state) {
@@ -55,13 +61,20 @@ int Announce(lua_State* state) {
   const bool isOwners = lua_rawequal(state, kLink, -1) != 0;
   lua_settop(state, kOwner);
   if (!isOwners || lua_getmetatable(state, kOwner) == 0) return 0;
+  lua_pushstring(state, "__gc");
+  lua_rawget(state, kMetatable);
+  if (lua_isnil(state, -1)) return 0;  // its turn won't come
+  lua_settop(state, kMetatable);
   lua_newtable(state);
   lua_pushvalue(state, kMetatable);
   lua_setfield(state, kCopy, "__metatable");
   for (lua_pushnil(state); lua_next(state, kMetatable) != 0;) {
-    lua_pushvalue(state, -2);
-    lua_insert(state, -2);
-    lua_rawset(state, kCopy);
+    if (IsMetamethod(state, -2)) {
+      lua_pushvalue(state, -2);
+      lua_pushvalue(state, -2);
+      lua_rawset(state, kCopy);
+    }
+    lua_pop(state, 1);
   }
   lua_pushvalue(state, kMetatable);
   lua_pushcclosure(state, &Enter<&FinalizeUserdata, &AdmitAnybody>, 1);
@@ -86,6 +99,9 @@ void SendHerald(lua_State* state, int owner) {
   lua_pushboolean(state, 1);
   lua_rawset(state, link);
   lua_setfenv(state, owner);
+  // What is left above the top may lie in the caller's frame, and would keep the herald alone.
+  lua_settop(state, link + 4);
+  lua_settop(state, link - 1);
 }
 
 int NewProxy(lua_State* state) {
@@ -97,8 +113,13 @@ int NewProxy(lua_State* state) {
 }
 
 int SetMetatable(lua_State* state) {
-  // The environment of a view is its own.
-  if (lua_type(state, 1) == LUA_TUSERDATA && View::At(state, 1) == nullptr) SendHerald(state, 1);
+  if (lua_type(state, 1) == LUA_TUSERDATA) {
+    // A view and a C library need their environment. What has a herald has another one, too.
+    lua_getfenv(state, 1);
+    const bool isFree = lua_rawequal(state, -1, LUA_GLOBALSINDEX) != 0;
+    lua_pop(state, 1);
+    if (isFree) SendHerald(state, 1);
+  }
   return unguarded[kSetMetatable].load()(state);
 }
 

@@ -142,6 +142,76 @@ TEST(Finalizers, RunWhereTheStackEnds) {
   }
 }
 
+// Functions whose frames lie differently over what the calls that made the garbage left behind.
+TEST(Finalizers, ErrorsAreLoggedWhereverTheGarbageWasMade) {
+  LogRecorder log;
+  LuaEnv env;
+  ExpectScript(env, R"(
+    jit.off()  -- or the process ends
+    calls = 0
+    function Raise() calls = calls + 1 error("broken", 0) end
+    function MakeGarbage() for i = 1, 30000 do garbage = {i} end end
+    for _, make in ipairs {
+      [[getmetatable(newproxy(true)).__gc = Raise]],
+      [[debug.setmetatable(newproxy(), {__gc = Raise})]],
+    } do
+      for locals = 0, 11 do
+        local names = ("_, "):rep(locals) .. "_"
+        assert(loadstring(make .. " local " .. names .. [[ = 1 type(1, MakeGarbage())]]))()
+      end
+    end
+    collectgarbage()
+    assert(calls == 24, calls)
+  )");
+  EXPECT_THAT(log.Take(), AllOf(SizeIs(24), Each("Exception: broken")));
+}
+
+TEST(Finalizers, CostLittleMemoryForAClassOfManyMethods) {
+  LuaEnv env;
+  ExpectScript(env, R"(
+    local first, most = newproxy(true), 0
+    local meta = getmetatable(first)
+    for i = 1, 200 do meta["Method" .. i] = print end
+    meta.__gc = function() most = math.max(most, collectgarbage "count") end
+    collectgarbage "stop"
+    for i = 1, 10000 do newproxy(first) end
+    local before = collectgarbage "count"
+    collectgarbage()
+    assert(most > 0 and most < 4 * before, most)
+  )");
+}
+
+TEST(Finalizers, ACLibraryMayGetAnotherMetatable) {
+  LuaEnv env;
+  ExpectScript(env, R"(
+    local ffi = require "ffi"
+    ffi.cdef "double sin(double); double cos(double);"
+    local library = ffi.load "libm.so.6"
+    assert(library.sin(0) == 0)
+    debug.setmetatable(library, debug.getmetatable(library))
+    collectgarbage()
+    local others = {}
+    for i = 1, 10000 do others[i] = {i, [i + 0.5] = i} end
+    assert(library.sin(0) == 0 and library.cos(0) == 1)
+  )");
+}
+
+// One without a finalizer, that is.
+TEST(Finalizers, WhatAnotherOneKeepsStaysAsItWas) {
+  LuaEnv env;
+  ExpectScript(env, R"(
+    local kept, meta
+    do
+      local plain, other = newproxy(true), newproxy(true)
+      meta = getmetatable(plain)
+      getmetatable(other).__gc = function() kept = plain end
+    end
+    collectgarbage()
+    meta.__index = {name = "kept"}
+    assert(kept.name == "kept" and newproxy(kept).name == "kept")
+  )");
+}
+
 // The younger one's finalizer lets scripts have the older one again, whose turn is still to come.
 TEST(Finalizers, WhatAnotherOneBringsBackIsUsable) {
   LuaEnv env;
