@@ -99,9 +99,13 @@ void SendHerald(lua_State* state, int owner) {
   lua_pushboolean(state, 1);
   lua_rawset(state, link);
   lua_setfenv(state, owner);
-  // What is left above the top may lie in the caller's frame, and would keep the herald alone.
-  lua_settop(state, link + 4);
-  lua_settop(state, link - 1);
+}
+
+// What is left above the top may lie in the caller's frame, and would keep a herald alone.
+void ClearAboveTop(lua_State* state) {
+  const int top = lua_gettop(state);
+  lua_settop(state, top + 5);
+  lua_settop(state, top);
 }
 
 int NewProxy(lua_State* state) {
@@ -109,6 +113,7 @@ int NewProxy(lua_State* state) {
   if (lua_getmetatable(state, -1) == 0) return results;
   lua_pop(state, 1);
   SendHerald(state, lua_gettop(state));
+  ClearAboveTop(state);
   return results;
 }
 
@@ -119,6 +124,7 @@ int SetMetatable(lua_State* state) {
     const bool isFree = lua_rawequal(state, -1, LUA_GLOBALSINDEX) != 0;
     lua_pop(state, 1);
     if (isFree) SendHerald(state, 1);
+    ClearAboveTop(state);
   }
   return unguarded[kSetMetatable].load()(state);
 }

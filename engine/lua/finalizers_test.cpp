@@ -154,6 +154,7 @@ TEST(Finalizers, ErrorsAreLoggedWhereverTheGarbageWasMade) {
     for _, make in ipairs {
       [[getmetatable(newproxy(true)).__gc = Raise]],
       [[debug.setmetatable(newproxy(), {__gc = Raise})]],
+      [[debug.setmetatable(newproxy(true), {__gc = Raise})]],
     } do
       for locals = 0, 11 do
         local names = ("_, "):rep(locals) .. "_"
@@ -161,9 +162,9 @@ TEST(Finalizers, ErrorsAreLoggedWhereverTheGarbageWasMade) {
       end
     end
     collectgarbage()
-    assert(calls == 24, calls)
+    assert(calls == 36, calls)
   )");
-  EXPECT_THAT(log.Take(), AllOf(SizeIs(24), Each("Exception: broken")));
+  EXPECT_THAT(log.Take(), AllOf(SizeIs(36), Each("Exception: broken")));
 }
 
 TEST(Finalizers, CostLittleMemoryForAClassOfManyMethods) {
