@@ -121,7 +121,7 @@ int SetMetatable(lua_State* state) {
   if (lua_type(state, 1) == LUA_TUSERDATA) {
     // A view and a C library need their environment. What has a herald has another one, too.
     lua_getfenv(state, 1);
-    const bool isFree = lua_rawequal(state, -1, LUA_GLOBALSINDEX) != 0;
+    const bool isFree = lua_rawequal(state, -1, LUA_ENVIRONINDEX) != 0;
     lua_pop(state, 1);
     if (isFree) SendHerald(state, 1);
     ClearAboveTop(state);

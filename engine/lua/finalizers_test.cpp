@@ -26,6 +26,9 @@ constexpr std::pair<const char*, const char*> kGivers[] = {
         getmetatable(first).__gc = f
       end)"},
     {"debug.setmetatable", "function Give(f) debug.setmetatable(newproxy(), {__gc = f}) end"},
+    {"debug.setmetatable where scripts have other globals", R"(
+      function Give(f) debug.setmetatable(newproxy(), {__gc = f}) end
+      setfenv(0, setmetatable({}, {__index = _G})))"},
     {"ffi.gc", R"(
       local ffi = require "ffi"
       function Give(f) ffi.gc(ffi.new "int[1]", f) end)"},
