@@ -198,6 +198,45 @@ TEST_F(AnyObject, CrossesIntoAnotherEnvironmentAndHome) {
   )");
 }
 
+// The finalizer keeps the function, but not what it stands for.
+TEST_F(AnyObject, AFunctionOfAnotherEnvironmentIsNewAfterAFinalizerFoundItEnded) {
+  other->Run("locker.content = function() return 1 end");
+  ExpectScript(env, R"(
+    kept = {}
+    for i = 1, 2 do
+      local new
+      do
+        local work = locker.content
+        getmetatable(newproxy(true)).__gc = function() kept[i], new = work, locker.content end
+      end
+      collectgarbage()
+      assert(new() == 1 and locker.content == new)
+    end
+  )");
+  // Others take its place in memory.
+  for (int i = 0; i < 20; ++i) {
+    locker->content = {};
+    env.Tick();
+    other->Tick();
+    other->Run("locker.content = {size = 3}");
+    ExpectScript(env, "assert(type(locker.content) == 'userdata' and locker.content.size == 3)");
+  }
+}
+
+TEST_F(AnyObject, WhatAScriptHasEndedItselfIsNewTheNextTime) {
+  other->Run("locker.content = {size = 3}");
+  ExpectScript(env, R"(
+    locker.inner = {Locker()}
+    for i = 1, 2 do
+      local inner, content = locker.inner[1], locker.content
+      getmetatable(inner).__gc(inner)
+      getmetatable(content).__gc(content)
+      Fails("absent", function() return inner.content end)
+      assert(locker.inner[1].content == nil and locker.content.size == 3)
+    end
+  )");
+}
+
 TEST_F(AnyObject, ACallbackThatReturnsNothingAnswersZero) {
   const LuaFunction nothing = env.Load("");
   EXPECT_EQ(nothing.To<float(float)>()(1), 0);

@@ -7,6 +7,7 @@
 #include <string>
 
 #include "engine/base/error.h"
+#include "engine/lua/known_value.h"
 #include "engine/lua/lua_call.h"
 #include "engine/lua/lua_core.h"
 #include "engine/lua/lua_function.h"
@@ -167,9 +168,7 @@ void ForeignValue::Push(lua_State* state, const LuaHeld& value) {
   const int known = result + 1;
   PushStandInMetatable(state);
   lua_rawgeti(state, metatable, 1);
-  lua_pushlightuserdata(state, const_cast<LuaHeld*>(&value));
-  lua_gettable(state, known);
-  if (lua_isnil(state, -1)) {
+  if (!PushKnownValue(state, known, &value) || At(state, -1) == nullptr) {
     Value& box = PushValueBox(state);
     const Look look = LookAtHome(value, box);
     if (look.way == Look::Vector) {
@@ -180,9 +179,7 @@ void ForeignValue::Push(lua_State* state, const LuaHeld& value) {
       lua_pushvalue(state, metatable);
       lua_setmetatable(state, -2);
       if (look.kind == LUA_TFUNCTION) lua_pushcclosure(state, &Enter<&CallForeignFunction>, 1);
-      lua_pushlightuserdata(state, const_cast<LuaHeld*>(&value));
-      lua_pushvalue(state, -2);
-      lua_settable(state, known);
+      KeepKnownValue(state, known, &value);
     } else {
       PushValue(state, box);
       if (look.way == Look::Failure) lua_error(state);

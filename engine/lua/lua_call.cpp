@@ -12,6 +12,7 @@
 #include "engine/base/error.h"
 #include "engine/lua/field_lock.h"
 #include "engine/lua/foreign_value.h"
+#include "engine/lua/known_value.h"
 #include "engine/lua/lua_env.h"
 #include "engine/lua/lua_function.h"
 #include "engine/lua/lua_value_compound.h"
@@ -395,19 +396,15 @@ void PushItemGetter(lua_State* state, const MethodInfo& getter) {
 }
 
 void PushCallbackFunction(lua_State* state, const Value& callback) {
-  void* key = const_cast<AnyDelegate*>(callback.As<std::shared_ptr<const AnyDelegate>>()->get());
+  const void* address = callback.As<std::shared_ptr<const AnyDelegate>>()->get();
   lua_rawgeti(state, LUA_REGISTRYINDEX, LuaCore::Current().GetClassFunctions().callbacks);
-  lua_pushlightuserdata(state, key);
-  lua_rawget(state, -2);
-  if (lua_isnil(state, -1)) {
-    lua_pop(state, 1);
+  const int known = lua_gettop(state);
+  if (!PushKnownValue(state, known, address)) {
     PushValueBox(state) = callback;
     lua_pushcclosure(state, &Enter<&CallCallback>, 1);
-    lua_pushlightuserdata(state, key);
-    lua_pushvalue(state, -2);
-    lua_rawset(state, -4);
+    KeepKnownValue(state, known, address);
   }
-  lua_remove(state, -2);
+  lua_remove(state, known);
 }
 
 const Value* CallbackAt(lua_State* state, int index) noexcept {

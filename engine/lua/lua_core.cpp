@@ -7,6 +7,7 @@
 #include "engine/base/dense_memory.h"
 #include "engine/base/error.h"
 #include "engine/base/limits.h"
+#include "engine/lua/finalizers.h"
 #include "engine/lua/lent_memory.h"
 #include "engine/lua/lua_class.h"
 #include "engine/lua/lua_env.h"
@@ -101,6 +102,7 @@ int LuaCore::Open(lua_State* state) {
   CheckTableLayout(state);
   Hotfixes::Open(state);
   LuaEnv::OpenModules(state);
+  GuardFinalizers(state);
   GuardStack(state);
   pace_.Open(state);
   lua_settop(state, types);

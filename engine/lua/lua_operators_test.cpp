@@ -190,6 +190,22 @@ TEST_F(LuaOperators, AFinalizerMayFindACallbackEnded) {
   )");
 }
 
+// The finalizer keeps the function, but not what it calls.
+TEST_F(LuaOperators, ACallbackIsNewAfterAFinalizerFoundItEnded) {
+  Run(R"(
+    for i = 1, 2 do
+      local old, new
+      do
+        local bell = office:GetBell()
+        getmetatable(newproxy(true)).__gc = function() old, new = bell, office:GetBell() end
+      end
+      collectgarbage()
+      assert(new() == 1 and office:GetBell() == new and old ~= new)
+      Fails("has ended", old)
+    end
+  )");
+}
+
 TEST_F(LuaOperators, AMethodMayRefuseNil) {
   Run(R"(
     assert(Post.Office.Weigh "" == 0)

@@ -42,7 +42,8 @@ bool PushKnown(lua_State* state, const Class& type, const void* address) noexcep
   lua_rawgeti(state, -1, 1);
   lua_pushlightuserdata(state, const_cast<void*>(address));
   lua_rawget(state, -2);
-  const bool found = !lua_isnil(state, -1);
+  const auto* known = static_cast<const ScriptObject*>(lua_touserdata(state, -1));
+  const bool found = known != nullptr && !known->IsAbsent();  // a script may call its finalizer
   if (found) lua_replace(state, -3);
   lua_pop(state, found ? 1 : 3);
   return found;

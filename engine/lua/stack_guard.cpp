@@ -4,6 +4,7 @@
 #include <lua.hpp>
 
 #include "engine/base/stack_room.h"
+#include "engine/lua/finalizers.h"
 #include "engine/lua/function_head.h"
 #include "engine/lua/lua_core.h"
 
@@ -17,7 +18,8 @@ constexpr size_t kReserve = kSpareStack / 4;
 // What would do harm if it didn't run: the inside of a function of ours that was let in, an error's
 // handler, which tells of the error on top of it, and what the collector calls to end a value.
 bool MayUseReserve(lua_State* state, lua_CFunction function) noexcept {
-  if (function == &LuaCore::RunTask || lua_status(state) == LUA_ERRERR) return true;
+  if (function == &LuaCore::RunTask || function == &FinalizeCValue) return true;
+  if (lua_status(state) == LUA_ERRERR) return true;
   if (lua_gettop(state) != 1 || luaL_getmetafield(state, 1, "__gc") == 0) return false;
   const bool isFinalizer = lua_tocfunction(state, -1) == function;
   lua_pop(state, 1);
