@@ -118,6 +118,7 @@ class LoadedAssetBundle {
   // Hosts that said, one after the other, that they don't have the file. Any other outcome sets it
   // to 0 again.
   int32_t refusals = 0;
+  int32_t failures = 0;  // of the present load, or the last
   bool isRetry = false;  // its failures are told with those of its round
 
   const std::string& GetName() const noexcept { return m_cachedAssetBundle.name; }
