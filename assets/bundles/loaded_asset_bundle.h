@@ -128,7 +128,8 @@ class LoadedAssetBundle {
   // The one place that says whether the record waits, and for what. It asks whoever is waited for,
   // so a loader that ends without a word leaves no record waiting.
   Wait GetWait() const;
-  bool IsOnItsWay() const;  // it waits for something that will end by itself
+  bool IsOnItsWay() const;    // it waits for something that will end by itself
+  bool IsOnThePhone() const;  // it is there, or is read without a failure so far
   void WaitForNextTry(Pause pause);
   std::optional<Pause> TakePauseIfOver(const RetryRounds& rounds);
   void WaitForNewRequest();

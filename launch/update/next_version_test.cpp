@@ -2,8 +2,14 @@
 #include <string>
 
 #include "assets/selection/old_res_version_manager.h"
+#include "core/crypto/crc32.h"
+#include "engine/base/file.h"
 #include "engine/base/format.h"
+#include "engine/base/text.h"
+#include "engine/frame/frame_loop.h"
 #include "launch/test_launch_game.h"
+#include "luahost/lua_manager.h"
+#include "pack/output.h"
 
 namespace Launch {
 namespace {
@@ -12,14 +18,14 @@ using Versions = Druv::Base::OldResVersionManager;
 
 class NextVersion : public LaunchGame {
  protected:
-  void Release(int version, const std::string& edition) {
+  void Release(int version, const std::string& edition, const std::string& note = "") {
     Publish("\"version\": " + std::to_string(version),
             {{"bundles/luascript/edition.lua", "return '" + edition + "'"},
-             {"bundles/art/note.txt", "of " + std::to_string(version)}});
+             {"bundles/art/note.txt", note.empty() ? "of " + std::to_string(version) : note}});
   }
   // The phone runs the release, and has it from then on.
-  bool Fetch(int version, const std::string& edition) {
-    Release(version, edition);
+  bool Fetch(int version, const std::string& edition, const std::string& note = "") {
+    Release(version, edition, note);
     if (!Play()) return false;
     testing::internal::CaptureStdout();
     Run("upgrade.Check()");
@@ -32,6 +38,14 @@ class NextVersion : public LaunchGame {
     Close();
     Release(version, edition);
     game.Install();
+  }
+  static bool DoScriptsRun() {
+    const auto& manager = Druv::Script::LuaManager::Instance;
+    return manager && manager->UpdateFunc;
+  }
+  static std::string SumOf(const std::string& content) {
+    return scenix::ToText(
+        Druv::Common::Crc32({reinterpret_cast<const uint8_t*>(content.data()), content.size()}));
   }
   std::string Edition() {
     return scenix::ToText(Run("return edition")) + ", " +
@@ -46,7 +60,9 @@ TEST_F(NextVersion, IsTheNewestWholeOneHoweverTheServersFailTheOthers) {
       SCOPED_TRACE(answer.status);
       Install(1, "first");
       std::filesystem::remove_all(game.Data());
-      if (hasWholeOne) ASSERT_TRUE(Fetch(4, "fourth"));
+      if (hasWholeOne) {
+        ASSERT_TRUE(Fetch(4, "fourth"));
+      }
       ASSERT_TRUE(Fetch(5, "first"));
       ASSERT_TRUE(Fetch(6, "first"));
       Install(3, "third");
@@ -57,6 +73,59 @@ TEST_F(NextVersion, IsTheNewestWholeOneHoweverTheServersFailTheOthers) {
       Misbehave(nullptr);
     }
   }
+}
+
+// The manifest takes a few frames; after a nap in each of them it is read anew.
+TEST_F(NextVersion, DoesNotComeBecauseThePhoneSleptAsTheManifestWasRead) {
+  ASSERT_TRUE(Fetch(2, "second"));
+  AnswerWith("/", {.raw = ""});
+  for (int frames = 0; frames < 8; ++frames) {
+    SCOPED_TRACE(frames);
+    Open();
+    size_t begun = events.Count("manifest_load");
+    int naps = 0;
+    ASSERT_TRUE(RunUntil(
+        [&] {
+          if (naps < 2 && events.Count("manifest_load") > begun) {
+            begun = events.Count("manifest_load");
+            for (int frame = 0; frame < frames; ++frame) scenix::FrameLoop::Step(kSlow);
+            scenix::FrameLoop::Step(11);
+            ++naps;
+          }
+          return DoScriptsRun();
+        },
+        kQuick));
+    EXPECT_EQ(Edition(), "second, of 2");
+  }
+}
+
+// Everything of version 5 was in the first application's package alone.
+TEST_F(NextVersion, ComesWhenTheManifestIsOnAServerThatStaysSilent) {
+  ASSERT_TRUE(Fetch(5, "first", "a note"));
+  Install(3, "third");
+  Release(5, "first", "a note");
+  AnswerWith("/resource/", {.body = "no end", .holdAfter = 2});
+  ASSERT_TRUE(Play(kQuick));
+  EXPECT_EQ(Edition(), "third, of 3");
+}
+
+// The process ends when the version has come, so that no scripts have run in the one that starts
+// it.
+TEST_F(NextVersion, ComesForAManifestThatIsListedButNone) {
+  ASSERT_TRUE(Fetch(2, "second"));
+  Release(3, "third");
+  const std::filesystem::path files = game.ServerFiles() / "resource/3",
+                              list = files / "files2.txt";
+  const std::string manifest = Read(files / "Android"), none(manifest.size(), 'x');
+  scenix::WriteFileAtomic(files / "Android", none);
+  scenix::WriteFileAtomic(list, scenix::Replace(Read(list), SumOf(manifest), SumOf(none)));
+  scenix::pack::ArchiveFile(list, files / "files2.bytes");
+  ASSERT_TRUE(Play());
+  Run("upgrade.Check()");
+  ASSERT_TRUE(
+      RunUntil([&] { return std::filesystem::exists(Cache() / "hashRemoteVirtualFile3.txt"); }));
+  ASSERT_TRUE(Play(kQuick));
+  EXPECT_EQ(Edition(), "second, of 2");
 }
 
 }  // namespace
