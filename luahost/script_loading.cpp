@@ -224,7 +224,14 @@ Routine LuaManager::TakePack(std::string bundle) {
   const auto answer = std::make_shared<std::optional<scenix::Value>>();
   AssetLoader::LoadAssetBundleLoadAllAssetsAsync(
       bundle, [answer](const scenix::Value& assets) { *answer = assets; });
-  while (!answer->has_value()) co_await scenix::NextFrame();
+  while (!answer->has_value()) {
+    const bool hasBundleInstead = luaEnv == nullptr;  // at the start
+    if (hasBundleInstead && AreOutOfReach(bundle)) {
+      AssetLoader::UnloadAssetBundle(bundle, false);
+      throw scenix::Error("no server gives the script pack " + bundle);
+    }
+    co_await scenix::NextFrame();
+  }
   const scenix::TextAsset* pack = AsText((**answer)[size_t{0}]);
   if (pack == nullptr) throw scenix::Error("bundle " + bundle + " holds no script pack");
   Log::Info("check exec vfs data {0}", pack->GetName());
