@@ -5,6 +5,7 @@
 #include "core/crypto/crc32.h"
 #include "engine/base/file.h"
 #include "engine/base/format.h"
+#include "engine/base/test_folder.h"
 #include "engine/base/text.h"
 #include "engine/frame/frame_loop.h"
 #include "launch/test_launch_game.h"
@@ -46,6 +47,14 @@ class NextVersion : public LaunchGame {
   static std::string SumOf(const std::string& content) {
     return scenix::ToText(
         Druv::Common::Crc32({reinterpret_cast<const uint8_t*>(content.data()), content.size()}));
+  }
+  // The server lists what it has, but that is no manifest.
+  static void SpoilManifest(const std::filesystem::path& files) {
+    const std::filesystem::path list = files / "files2.txt";
+    const std::string manifest = Read(files / "Android"), none(manifest.size(), 'x');
+    scenix::WriteFileAtomic(files / "Android", none);
+    scenix::WriteFileAtomic(list, scenix::Replace(Read(list), SumOf(manifest), SumOf(none)));
+    scenix::pack::ArchiveFile(list, files / "files2.bytes");
   }
   std::string Edition() {
     return scenix::ToText(Run("return edition")) + ", " +
@@ -109,23 +118,37 @@ TEST_F(NextVersion, ComesWhenTheManifestIsOnAServerThatStaysSilent) {
   EXPECT_EQ(Edition(), "third, of 3");
 }
 
-// The process ends when the version has come, so that no scripts have run in the one that starts
-// it.
-TEST_F(NextVersion, ComesForAManifestThatIsListedButNone) {
+// The process ends as soon as each is on the phone, so none of them has run before.
+TEST_F(NextVersion, ComesForEachThatCannotStart) {
   ASSERT_TRUE(Fetch(2, "second"));
-  Release(3, "third");
-  const std::filesystem::path files = game.ServerFiles() / "resource/3",
-                              list = files / "files2.txt";
-  const std::string manifest = Read(files / "Android"), none(manifest.size(), 'x');
-  scenix::WriteFileAtomic(files / "Android", none);
-  scenix::WriteFileAtomic(list, scenix::Replace(Read(list), SumOf(manifest), SumOf(none)));
-  scenix::pack::ArchiveFile(list, files / "files2.bytes");
-  ASSERT_TRUE(Play());
-  Run("upgrade.Check()");
-  ASSERT_TRUE(
-      RunUntil([&] { return std::filesystem::exists(Cache() / "hashRemoteVirtualFile3.txt"); }));
-  ASSERT_TRUE(Play(kQuick));
-  EXPECT_EQ(Edition(), "second, of 2");
+  const scenix::TestFolder lists;
+  const auto fetchOnly = [&](int version) {
+    const std::string list = "hashRemoteVirtualFile" + std::to_string(version) + ".txt";
+    ASSERT_TRUE(Play());
+    Run("upgrade.Check()");
+    ASSERT_TRUE(RunUntil([&] { return std::filesystem::exists(Cache() / list); }));
+    Close();
+    std::filesystem::rename(Cache() / list, lists / list);
+  };
+  Release(3, "third'slip");
+  fetchOnly(3);
+  const std::string config = Read("content/resources/game_config.json");
+  Publish(R"("version": 4)",
+          {{"bundles/luascript/edition.lua", "return 'fourth'"},
+           {"resources/game_config.json", scenix::Replace(config, "sample resources", "another")}});
+  fetchOnly(4);
+  Release(5, "fifth");
+  SpoilManifest(game.ServerFiles() / "resource/5");
+  fetchOnly(5);
+
+  for (const bool hasServer : {true, false}) {
+    SCOPED_TRACE(hasServer);
+    Close();
+    std::filesystem::copy(lists.Path(), Cache());
+    if (!hasServer) AnswerWith("/", {.raw = ""});
+    ASSERT_TRUE(Play(kQuick));
+    EXPECT_EQ(Edition(), "second, of 2");
+  }
 }
 
 }  // namespace
