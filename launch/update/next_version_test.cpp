@@ -40,9 +40,23 @@ class NextVersion : public LaunchGame {
     Release(version, edition);
     game.Install();
   }
-  static bool DoScriptsRun() {
-    const auto& manager = Druv::Script::LuaManager::Instance;
-    return manager && manager->UpdateFunc;
+  // The phone sleeps twice, so many frames after the manifest was asked for.
+  bool PlayWithNaps(int frames) {
+    Open();
+    size_t asked = events.Count("manifest_load");
+    int naps = 0;
+    return RunUntil(
+        [&] {
+          if (naps < 2 && events.Count("manifest_load") > asked) {
+            asked = events.Count("manifest_load");
+            for (int frame = 0; frame < frames; ++frame) scenix::FrameLoop::Step(kSlow);
+            scenix::FrameLoop::Step(11);
+            ++naps;
+          }
+          const auto& manager = Druv::Script::LuaManager::Instance;
+          return manager && manager->UpdateFunc;
+        },
+        kQuick);
   }
   static std::string SumOf(const std::string& content) {
     return scenix::ToText(
@@ -84,27 +98,17 @@ TEST_F(NextVersion, IsTheNewestWholeOneHoweverTheServersFailTheOthers) {
   }
 }
 
-// The manifest takes a few frames; after a nap in each of them it is read anew.
+// The manifest takes a few frames; after a nap in any of them it is read anew.
 TEST_F(NextVersion, DoesNotComeBecauseThePhoneSleptAsTheManifestWasRead) {
   ASSERT_TRUE(Fetch(2, "second"));
   AnswerWith("/", {.raw = ""});
-  for (int frames = 0; frames < 8; ++frames) {
-    SCOPED_TRACE(frames);
-    Open();
-    size_t begun = events.Count("manifest_load");
-    int naps = 0;
-    ASSERT_TRUE(RunUntil(
-        [&] {
-          if (naps < 2 && events.Count("manifest_load") > begun) {
-            begun = events.Count("manifest_load");
-            for (int frame = 0; frame < frames; ++frame) scenix::FrameLoop::Step(kSlow);
-            scenix::FrameLoop::Step(11);
-            ++naps;
-          }
-          return DoScriptsRun();
-        },
-        kQuick));
-    EXPECT_EQ(Edition(), "second, of 2");
+  for (const bool hasSavedVersions : {true, false}) {
+    AmendPackage({{"is_open_old_res_version", hasSavedVersions}});
+    for (int frames = 0; frames < 8; ++frames) {
+      SCOPED_TRACE(frames);
+      ASSERT_TRUE(PlayWithNaps(frames));
+      EXPECT_EQ(Edition(), hasSavedVersions ? "second, of 2" : "first, a note");
+    }
   }
 }
 
