@@ -1,4 +1,5 @@
 #include <filesystem>
+#include <functional>
 #include <string>
 
 #include "assets/selection/old_res_version_manager.h"
@@ -16,6 +17,7 @@ namespace Launch {
 namespace {
 
 using Versions = Druv::Base::OldResVersionManager;
+namespace fs = std::filesystem;
 
 class NextVersion : public LaunchGame {
  protected:
@@ -27,12 +29,16 @@ class NextVersion : public LaunchGame {
   // The phone runs the release, and has it from then on.
   bool Fetch(int version, const std::string& edition, const std::string& note = "") {
     Release(version, edition, note);
+    return Upgrade([] { return Run("return starts").ToInt() == 2; }) &&
+           Versions::currentOldResVersion == version;
+  }
+  bool Upgrade(const std::function<bool()>& isDone) {
     if (!Play()) return false;
     testing::internal::CaptureStdout();
     Run("upgrade.Check()");
-    const bool runs = RunUntil([] { return Run("return starts").ToInt() == 2; });
+    const bool isInTime = RunUntil(isDone);
     testing::internal::GetCapturedStdout();
-    return runs && Versions::currentOldResVersion == version;
+    return isInTime;
   }
   // A new application with this release.
   void Install(int version, const std::string& edition) {
@@ -58,16 +64,13 @@ class NextVersion : public LaunchGame {
         },
         kQuick);
   }
-  static std::string SumOf(const std::string& content) {
-    return scenix::ToText(
-        Druv::Common::Crc32({reinterpret_cast<const uint8_t*>(content.data()), content.size()}));
-  }
   // The server lists what it has, but that is no manifest.
-  static void SpoilManifest(const std::filesystem::path& files) {
-    const std::filesystem::path list = files / "files2.txt";
-    const std::string manifest = Read(files / "Android"), none(manifest.size(), 'x');
-    scenix::WriteFileAtomic(files / "Android", none);
-    scenix::WriteFileAtomic(list, scenix::Replace(Read(list), SumOf(manifest), SumOf(none)));
+  static void SpoilManifest(const fs::path& files) {
+    const fs::path manifest = files / "Android", list = files / "files2.txt";
+    const auto sum = [&] { return scenix::ToText(Druv::Common::Crc32OfFile(manifest)); };
+    const std::string listed = sum();
+    scenix::WriteFileAtomic(manifest, std::string(fs::file_size(manifest), 'x'));
+    scenix::WriteFileAtomic(list, scenix::Replace(Read(list), listed, sum()));
     scenix::pack::ArchiveFile(list, files / "files2.bytes");
   }
   std::string Edition() {
@@ -82,7 +85,7 @@ TEST_F(NextVersion, IsTheNewestWholeOneHoweverTheServersFailTheOthers) {
     for (const bool hasWholeOne : {true, false}) {
       SCOPED_TRACE(answer.status);
       Install(1, "first");
-      std::filesystem::remove_all(game.Data());
+      fs::remove_all(game.Data());
       if (hasWholeOne) {
         ASSERT_TRUE(Fetch(4, "fourth"));
       }
@@ -128,11 +131,9 @@ TEST_F(NextVersion, ComesForEachThatCannotStart) {
   const scenix::TestFolder lists;
   const auto fetchOnly = [&](int version) {
     const std::string list = "hashRemoteVirtualFile" + std::to_string(version) + ".txt";
-    ASSERT_TRUE(Play());
-    Run("upgrade.Check()");
-    ASSERT_TRUE(RunUntil([&] { return std::filesystem::exists(Cache() / list); }));
+    ASSERT_TRUE(Upgrade([&] { return Run("return versionFetched").ToInt() == version; }));
     Close();
-    std::filesystem::rename(Cache() / list, lists / list);
+    fs::rename(Cache() / list, lists / list);
   };
   Release(3, "third'slip");
   fetchOnly(3);
@@ -148,7 +149,7 @@ TEST_F(NextVersion, ComesForEachThatCannotStart) {
   for (const bool hasServer : {true, false}) {
     SCOPED_TRACE(hasServer);
     Close();
-    std::filesystem::copy(lists.Path(), Cache());
+    fs::copy(lists.Path(), Cache());
     if (!hasServer) AnswerWith("/", {.raw = ""});
     ASSERT_TRUE(Play(kQuick));
     EXPECT_EQ(Edition(), "second, of 2");
