@@ -225,8 +225,9 @@ Routine LuaManager::TakePack(std::string bundle) {
   AssetLoader::LoadAssetBundleLoadAllAssetsAsync(
       bundle, [answer](const scenix::Value& assets) { *answer = assets; });
   while (!answer->has_value()) {
-    const bool hasBundleInstead = luaEnv == nullptr;  // at the start
-    if (hasBundleInstead && AreOutOfReach(bundle)) {
+    // At the start the script bundle takes its place, if there is one.
+    if (luaEnv == nullptr && AreOutOfReach(bundle) &&
+        HashLists::GetHashCheck(LuaScriptAssetBundleNameWithSeason())) {
       AssetLoader::UnloadAssetBundle(bundle, false);
       throw scenix::Error("no server gives the script pack " + bundle);
     }
