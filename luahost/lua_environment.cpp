@@ -87,6 +87,7 @@ void LuaEnvironment::Awake() {
     scenix::Destroy(this);
   } else {
     instance = this;
+    isDestroyed = false;
   }
   GetSceneObject()->KeepAcrossScenes();
 }

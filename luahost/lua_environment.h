@@ -14,7 +14,7 @@ class LuaEnvironment : public scenix::Component {
   // What the update file asks of the scripts: to report the errors that nobody catches.
   static inline bool EnableGlobalLuaExceptionReport = false;
 
-  // Never null. Throws Error when the component ended before the first use.
+  // Never null. Throws Error when the last component ended before the first use.
   static scenix::LuaEnv* LuaEnv();
   // Null before the first use.
   static scenix::LuaEnv* GetIfMade() noexcept;

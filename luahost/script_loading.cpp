@@ -8,9 +8,9 @@
 #include <string>
 #include <utility>
 
+#include "assets/bundles/asset_bundle_manager.h"
 #include "assets/bundles/asset_loader.h"
 #include "assets/bundles/bundle_addresses.h"
-#include "assets/bundles/bundle_paths.h"
 #include "assets/bundles/hash_lists.h"
 #include "assets/versions/running_version.h"
 #include "core/crypto/crc32.h"
@@ -28,7 +28,6 @@ namespace Druv::Script {
 
 using Base::AssetLoader;
 using Base::BundleAddresses;
-using Base::BundlePaths;
 using Base::HashLists;
 using scenix::Log;
 using scenix::Preferences;
@@ -75,9 +74,8 @@ void DropPack(const std::string& name) {
 
 // Whether every host has been asked for the bundle in vain.
 bool AreOutOfReach(const std::string& bundle) {
-  const int32_t* const tries =
-      BundleAddresses::cacheRetryTimesDic.Find(BundlePaths::GetEncryAssetBundleName(bundle));
-  return tries != nullptr && *tries > std::ssize(BundleAddresses::resource_urls);
+  const auto record = Base::AssetBundleManager::GetLoadState(bundle);
+  return record && record->failures > std::ssize(BundleAddresses::resource_urls);
 }
 
 bool IsCompiled(const std::string& rawName) {
@@ -226,7 +224,15 @@ Routine LuaManager::TakePack(std::string bundle) {
   const auto answer = std::make_shared<std::optional<scenix::Value>>();
   AssetLoader::LoadAssetBundleLoadAllAssetsAsync(
       bundle, [answer](const scenix::Value& assets) { *answer = assets; });
-  while (!answer->has_value()) co_await scenix::NextFrame();
+  while (!answer->has_value()) {
+    // At the start the script bundle takes its place, if there is one.
+    if (luaEnv == nullptr && AreOutOfReach(bundle) &&
+        HashLists::GetHashCheck(LuaScriptAssetBundleNameWithSeason())) {
+      AssetLoader::UnloadAssetBundle(bundle, false);
+      throw scenix::Error("no server gives the script pack " + bundle);
+    }
+    co_await scenix::NextFrame();
+  }
   const scenix::TextAsset* pack = AsText((**answer)[size_t{0}]);
   if (pack == nullptr) throw scenix::Error("bundle " + bundle + " holds no script pack");
   Log::Info("check exec vfs data {0}", pack->GetName());

@@ -123,6 +123,21 @@ TEST_F(ScriptModes, TheGameCanStartAgainInsideTheProcess) {
   }
 }
 
+TEST_F(ScriptModes, APackThatNoServerGivesIsReplacedByTheBundle) {
+  Choose("sw_vfs_loader");
+  for (const char* pack : {"/luascript_vfs", "/exec_pb_0_vfs.asset"}) {
+    SCOPED_TRACE(pack);
+    End();
+    const std::string expected = Publish("");
+    game.misbehave = [pack](const scenix::TestServer::Request& request) {
+      return request.target.ends_with(pack)
+                 ? std::optional(scenix::TestServer::Answer{.status = 503})
+                 : std::nullopt;
+    };
+    EXPECT_EQ(Run(), expected);
+  }
+}
+
 // Byte code with a wrong bit would end the process.
 TEST_F(ScriptModes, ADamagedPackIsMadeAnew) {
   for (const std::string_view mode : {"sw_bytecode_loader", "sw_vfs_loader"}) {

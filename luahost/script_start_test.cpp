@@ -156,6 +156,22 @@ TEST_F(ScriptStart, AllCanComeFromARealServerOverTls) {
   scenix::Device::SetProfile({});
 }
 
+// No list has a script bundle to take in their place.
+TEST_F(ScriptStart, PacksAreWaitedForUntilTheServerIsBack) {
+  TestGame far({{"resources/game_config.json", R"({"RESOURCE_PASS_PHRASE": "test"})"},
+                {"bundles/luascript_vfs/bundle.json", R"({"scripts": true})"},
+                {"bundles/luascript_vfs/init.lua", "isPacked = true"},
+                {"bundles/exec_pb_0_vfs.asset/bundle.json", R"({"scripts": true})"},
+                {"bundles/exec_pb_0_vfs.asset/item_pb_bin.bytes", "1"}},
+               R"({"onlyOnServer": ["luascript_vfs"]})");
+  scenix::Preferences::SetInt("sw_vfs_loader", 1);
+  far.misbehave = [tries = 0](const scenix::TestServer::Request& request) mutable {
+    const bool isAway = request.target.ends_with("/luascript_vfs") && ++tries <= 4;
+    return isAway ? std::optional(scenix::TestServer::Answer{.status = 503}) : std::nullopt;
+  };
+  Start(far, "return isPacked == true");
+}
+
 TEST_F(ScriptStart, DownloadedScriptsThatWereDamagedAreFetchedAgain) {
   TestGame far({{"resources/game_config.json", R"({"RESOURCE_PASS_PHRASE": "test"})"},
                 {"bundles/luascript/bundle.json", "{}"},

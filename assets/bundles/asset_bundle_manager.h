@@ -192,6 +192,7 @@ class AssetBundleManager : public scenix::Component, public IStaticCleanup {
   static scenix::Delegate<void(const std::string& mark, const scenix::Value& args)> on_event;
 
   static bool isManifestDone;  // the request for the manifest was answered
+  static bool isManifestLate;  // it wasn't in time, though the manifest is on the phone
   static bool IsNeedCopyStreamingasset;
   static Names m_Variants;
   static scenix::Ref<scenix::BundleManifest> m_AssetBundleManifest;

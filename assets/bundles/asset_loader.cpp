@@ -46,7 +46,9 @@ Routine AssetLoader::StartUp() {
     ++loops;
     isReady = static_cast<bool>(AssetBundleManager::m_AssetBundleManifest);
     if (isReady) break;
-    if (RunningVersion::GiveUp("it has no manifest")) co_return;
+    // A phone that slept has used up the time, and no version can help that.
+    const bool isLate = AssetBundleManager::isManifestLate;
+    if (!isLate && RunningVersion::GiveUp("it has no manifest")) co_return;
     BundleAddresses::NEXT_DNS();
     co_await scenix::Seconds(1);
   }

@@ -189,6 +189,7 @@ bool AssetBundleManager::LoadAssetBundleInternal(const std::string& name, bool i
   if (record) {
     record->m_cachedAssetBundle = std::move(identity);
     record->ClearLoadState();
+    record->failures = 0;
     record->m_LoadAssetRequest = nullptr;  // of a bundle that somebody else has unloaded
     TriggerUnLoaded(name);
   } else {

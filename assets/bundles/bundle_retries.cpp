@@ -90,6 +90,7 @@ void AssetBundleManager::ReWWW(const Record& la, const std::string& error, const
   if (!la || la->GetWait() == LoadedAssetBundle::Wait::Pause) return;
   const std::string stored = BundlePaths::GetEncryAssetBundleName(la->GetName());
   BundleAddresses::RetryTimes(stored);
+  ++la->failures;
   if (la->refusals >= static_cast<int32_t>(HostCount()) && !HashLists::CheckLocalHash(stored)) {
     GiveUp(la->GetName(), "every host refused it");
   } else if (static_cast<size_t>(BundleAddresses::cacheRetryTimesDic[stored]) % HostCount() == 0) {

@@ -39,6 +39,7 @@ M::NameMap<scenix::Value> M::inMemAssetDic = loads.Add(inMemAssetDic);
 M::NameMap<bool> M::inMemDic = loads.Add(inMemDic);
 scenix::OrderedMap<std::string, std::string> M::m_givenUp = loads.Add(m_givenUp);
 RetryRounds M::retries = loads.Add(retries);
+bool M::isManifestLate = loads.Add(isManifestLate, false);
 std::list<M::Record> M::m_BundleToUnLoad = loads.Add(m_BundleToUnLoad);
 std::unordered_set<std::string> M::secondUnloadSet = loads.Add(secondUnloadSet);
 

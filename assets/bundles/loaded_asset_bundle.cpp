@@ -121,6 +121,11 @@ bool LoadedAssetBundle::IsOnItsWay() const {
   return wait != Wait::Nothing && wait != Wait::NewRequest;
 }
 
+bool LoadedAssetBundle::IsOnThePhone() const {
+  const Wait wait = GetWait();
+  return IsMem() || (failures == 0 && (wait == Wait::Worker || wait == Wait::Creation));
+}
+
 void LoadedAssetBundle::WaitForNextTry(Pause pause) {
   setback_ = std::move(pause);
 }

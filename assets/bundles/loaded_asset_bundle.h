@@ -118,6 +118,7 @@ class LoadedAssetBundle {
   // Hosts that said, one after the other, that they don't have the file. Any other outcome sets it
   // to 0 again.
   int32_t refusals = 0;
+  int32_t failures = 0;  // of the present load, or the last
   bool isRetry = false;  // its failures are told with those of its round
 
   const std::string& GetName() const noexcept { return m_cachedAssetBundle.name; }
@@ -127,7 +128,8 @@ class LoadedAssetBundle {
   // The one place that says whether the record waits, and for what. It asks whoever is waited for,
   // so a loader that ends without a word leaves no record waiting.
   Wait GetWait() const;
-  bool IsOnItsWay() const;  // it waits for something that will end by itself
+  bool IsOnItsWay() const;    // it waits for something that will end by itself
+  bool IsOnThePhone() const;  // it is there, or is read without a failure so far
   void WaitForNextTry(Pause pause);
   std::optional<Pause> TakePauseIfOver(const RetryRounds& rounds);
   void WaitForNewRequest();

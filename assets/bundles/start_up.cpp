@@ -119,6 +119,8 @@ Routine AssetBundleManager::LoadManifest(std::string name) {
   }
   if (!isManifestDone) {
     Log::Info("TimeOut:" + name);
+    const Record record = GetLoadState(name);
+    isManifestLate = record && record->IsOnThePhone();
     UnloadAssetBundle(name, false);
   }
 }
@@ -174,7 +176,7 @@ Routine AssetBundleManager::Initialize(std::string manifestAssetBundleName) {
                         {{"consume", scenix::Time::Now() - start}, {"log_step", *trail}});
   if (m_AssetBundleManifest) {
     scenix::Dispatcher::StartRoutine(SetNewCachingPath());
-  } else {
+  } else if (!isManifestLate) {
     Log::Error("no manifest {0} by the list {1}: the server is asked again",
                manifestAssetBundleName, BundleAddresses::file_url.value_or(""));
     HashLists::SetHashRemote(nullptr);

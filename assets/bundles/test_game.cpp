@@ -75,6 +75,13 @@ void TestGame::Update(const std::vector<File>& sources) {
   std::filesystem::rename(next / "server", ServerFiles());
 }
 
+void TestGame::Install() {
+  const scenix::TestFolder next;
+  Pack({}, next.Path());
+  std::filesystem::remove_all(Package());
+  std::filesystem::rename(next / "package", Package());
+}
+
 TestServer::Answer TestGame::Serve(const TestServer::Request& request) const {
   if (misbehave) {
     if (auto answer = misbehave(request)) return std::move(*answer);

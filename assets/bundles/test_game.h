@@ -41,6 +41,8 @@ class TestGame {
 
   // Changes sources of the game on its server, while it is stopped. What is installed stays.
   void Update(const std::vector<File>& sources);
+  // Installs the application of the present sources, while the game is stopped.
+  void Install();
 
   // Runs frames until `condition` holds; false when it doesn't in `seconds`. The client's clock
   // goes up to ten times as fast as the real one, so that its pauses before new tries cost little.
