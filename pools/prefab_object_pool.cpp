@@ -55,7 +55,9 @@ PrefabObjectPool::Object PrefabObjectPool::Get(const Object& prefab) {
 
 void PrefabObjectPool::Release(const Object& obj, bool destroy) {
   const auto known = ms_Object2Pools.find(obj);
-  if (known != ms_Object2Pools.end()) known->second->Release(obj, destroy);
+  if (known == ms_Object2Pools.end()) return;
+  const Pool pool = known->second;  // what this switches off may end its template
+  pool->Release(obj, destroy);
 }
 
 void PrefabObjectPool::Clear() {
@@ -80,12 +82,13 @@ PrefabPool::Object PrefabPool::Get() {
     ++countAll;  // first: the copy's own start may clear the pools
     try {
       copy = SceneObject::Instantiate(m_Prefab);
+      copy->KeepAcrossScenes();
     } catch (...) {
       --countAll;
       throw;
     }
-    copy->KeepAcrossScenes();
   }
+  copy->GetTransform()->SetParent({}, false);  // before it is out, as its own start may release it
   if (spareEntry.empty()) {
     PrefabObjectPool::ms_Object2Pools[copy] = shared_from_this();
   } else {
@@ -93,18 +96,20 @@ PrefabPool::Object PrefabPool::Get() {
     if (spareEntry.mapped().get() != this) spareEntry.mapped() = shared_from_this();
     PrefabObjectPool::ms_Object2Pools.insert(std::move(spareEntry));
   }
-  copy->GetTransform()->SetParent({}, false);
   return copy;
 }
 
 void PrefabPool::Release(const Object& element, bool destroy) {
   spareEntry = PrefabObjectPool::ms_Object2Pools.extract(element);
+  if (!destroy && element && m_Prefab) {
+    element->GetTransform()->SetParent(PrefabObjectPool::Root(), false);
+  }
+  // Asked last: what this switched off may have ended either.
   if (destroy || !element || !m_Prefab) {
     scenix::Destroy(element);
     --countAll;
     return;
   }
-  element->GetTransform()->SetParent(PrefabObjectPool::Root(), false);
   m_Stack.push_back(element);
 }
 
