@@ -179,5 +179,40 @@ TEST_F(CopyCallbacks, TheEndOfTheBattlePoolMayMakeTheNextOne) {
            "test");
 }
 
+TEST_F(CopyCallbacks, AnObjectOnItsWayBackMayClearThePoolOrEndItself) {
+  lua_.Run(R"(
+    for _, action in ipairs {function() Pool.Clear(false) end, Object.DestroyImmediate} do
+      local imp
+      Pool.GetAsync("art/imp", "", function(object) imp = object end, false)
+      Until(function() return imp ~= nil end)
+      imp:SetActive(true)
+      On("OnDisable", action)
+      Pool.Release(imp)
+      Pool.Clear(false)
+      Step()
+      assert(isDone and CountCopies() == 0)
+      assert(not Base.IOSystem_Loader.Instance.IOSystemCache:ContainsKey "art/imp")
+    end
+  )",
+           "test");
+}
+
+TEST_F(CopyCallbacks, AnObjectMayRestartTheGameAsItAppears) {
+  lua_.Run(R"(
+    local imp
+    On("Awake", function(copy)
+      imp = copy
+      CleanUp()
+    end)
+    Pool.GetAsync("art/imp", "", function() end, false)
+    Until(function() return isDone end)
+    Step()
+    Pool.Initialize()
+    Object.DestroyImmediate(imp)
+    assert(#Pool.CorruptedObjectPools() == 0)
+  )",
+           "test");
+}
+
 }  // namespace
 }  // namespace Druv::Base

@@ -32,6 +32,7 @@ void GameObjectPool::Initialize() {
   }
   // What the last game asked for after its clean-up waits for a loader that is gone.
   ms_Pools.clear();
+  ms_Object2Pools.clear();
   m_LoadNodes.clear();
   const auto object = SceneObject::Create("GameObjectPool");
   const auto pool = object->AddComponent<GameObjectPool>();
@@ -84,8 +85,8 @@ GameObjectPool::Pool GameObjectPool::MakePool(const std::string& assetBundleName
     SceneObject* object = AsSceneObject(element);
     if (object == nullptr) return;
     AutoReleaseToPool::Cancel(*object);
-    object->SetActive(false);
-    if (ms_PoolRootTrans) object->GetTransform()->SetParent(ms_PoolRootTrans, false);
+    object->SetActive(false);  // which may end it
+    if (element && ms_PoolRootTrans) object->GetTransform()->SetParent(ms_PoolRootTrans, false);
   };
   const auto enter = [](const Object& element, const Pool& pool) {
     ms_Object2Pools[element] = {pool, ++lastLoan};
