@@ -214,5 +214,43 @@ TEST_F(CopyCallbacks, AnObjectMayRestartTheGameAsItAppears) {
            "test");
 }
 
+// Whether it is the old object or the new one that says so.
+TEST_F(CopyCallbacks, AHolderDoesWhatItsObjectsSaidLast) {
+  lua_.Run(R"lua(
+    local parent = CS.scenix.SceneObject.Create("parent").transform
+    for _, isOwn in ipairs {true, false} do
+      for _, event in ipairs {"OnDisable", "OnEnable"} do
+        for _, last in ipairs {"none", "art/bow"} do
+          local holder, names = Base.BaseLoadGameObject_Loader(), {}
+          local function Load(bundle)
+            local function note(object) names[#names + 1] = object.name end
+            holder:LoadResource(bundle, "", note, parent, "test", isOwn)
+          end
+          Load "art/imp"
+          Until(function() return #names == 1 end)
+          On(event, function() if last == "none" then holder:Dispose() else Load(last) end end)
+          Load "art/elf"
+          Until(function() return isDone end)
+          if last ~= "none" then Until(function() return #names == 2 end) end
+          for _ = 1, 5 do Step() end
+          assert(parent.childCount == #names - 1 and (names[2] or "Bow(Clone)") == "Bow(Clone)",
+                 ("%s %s %s: %s"):format(isOwn, event, last, table.concat(names, " ")))
+
+          -- Its end may ask for the next one, too.
+          names = {}
+          Load "art/imp"
+          Until(function() return #names == 1 end)
+          On("OnDisable", function() Load "art/bow" end)
+          holder:Dispose()
+          Until(function() return #names == 2 end)
+          holder:Dispose()
+          assert(parent.childCount == 0)
+        end
+      end
+    end
+  )lua",
+           "test");
+}
+
 }  // namespace
 }  // namespace Druv::Base
