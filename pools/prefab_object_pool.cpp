@@ -55,9 +55,7 @@ PrefabObjectPool::Object PrefabObjectPool::Get(const Object& prefab) {
 
 void PrefabObjectPool::Release(const Object& obj, bool destroy) {
   const auto known = ms_Object2Pools.find(obj);
-  if (known == ms_Object2Pools.end()) return;
-  const Pool pool = known->second;  // what this switches off may end its template
-  pool->Release(obj, destroy);
+  if (known != ms_Object2Pools.end()) known->second->Release(obj, destroy);
 }
 
 void PrefabObjectPool::Clear() {
@@ -100,17 +98,18 @@ PrefabPool::Object PrefabPool::Get() {
 }
 
 void PrefabPool::Release(const Object& element, bool destroy) {
-  spareEntry = PrefabObjectPool::ms_Object2Pools.extract(element);
+  auto entry = PrefabObjectPool::ms_Object2Pools.extract(element);  // holds this pool
   if (!destroy && element && m_Prefab) {
     element->GetTransform()->SetParent(PrefabObjectPool::Root(), false);
   }
-  // Asked last: what this switched off may have ended either.
+  // Asked last: what this switched off may have ended either, and had the pool forgotten.
   if (destroy || !element || !m_Prefab) {
     scenix::Destroy(element);
     --countAll;
-    return;
+  } else {
+    m_Stack.push_back(element);
   }
-  m_Stack.push_back(element);
+  spareEntry = std::move(entry);
 }
 
 bool PrefabPool::Clear() {
