@@ -30,7 +30,8 @@ void GameObjectPool::Initialize() {
     PrintError("GameObjectPool Init multiply times!");
     throw scenix::Error("GameObjectPool Init multiply times!");
   }
-  // What the last game asked for after its clean-up waits for a loader that is gone.
+  // What the last game asked for after its clean-up waits for a loader that is gone, and what it
+  // got then has ended.
   ms_Pools.clear();
   ms_Object2Pools.clear();
   m_LoadNodes.clear();
