@@ -76,6 +76,17 @@ class CopyCallbacks : public testing::Test {
       Base, Object, Lively = CS.Druv.Base, CS.scenix.Object, CS.Test.Lively
       Pool, kind = Base.GameObjectPool, Base.PoolType.BuffFx
 
+      POOLS = {
+        {name = "battle pool",
+         Get = function(original) return Pool.GetPrefabPoolGameObject(original, kind, nil, false) end,
+         Release = function(copy) Pool.ReleasePrefabPoolGameObject(kind, copy) end,
+         Clear = function() Pool.GetPrefabPool():ClearPool(kind, true) end},
+        {name = "template pool",
+         Get = Base.PrefabObjectPool.Get,
+         Release = function(copy) Base.PrefabObjectPool.Release(copy, false) end,
+         Clear = Base.PrefabObjectPool.Clear},
+      }
+
       -- The next time that it happens to a copy.
       function On(event, action)
         isDone = false
@@ -100,16 +111,6 @@ class CopyCallbacks : public testing::Test {
 
 TEST_F(CopyCallbacks, MayClearThePoolsAndEndTemplatesAndCopies) {
   lua_.Run(R"(
-    local POOLS = {
-      {name = "battle pool",
-       Get = function(original) return Pool.GetPrefabPoolGameObject(original, kind, nil, false) end,
-       Release = function(copy) Pool.ReleasePrefabPoolGameObject(kind, copy) end,
-       Clear = function() Pool.GetPrefabPool():ClearPool(kind, true) end},
-      {name = "template pool",
-       Get = Base.PrefabObjectPool.Get,
-       Release = function(copy) Base.PrefabObjectPool.Release(copy, false) end,
-       Clear = Base.PrefabObjectPool.Clear},
-    }
     local template
     local ACTIONS = {
       {"clears the pool", function(pool) pool.Clear() end},
@@ -141,6 +142,32 @@ TEST_F(CopyCallbacks, MayClearThePoolsAndEndTemplatesAndCopies) {
           Object.DestroyImmediate(template)
         end
       end
+    end
+  )",
+           "test");
+}
+
+TEST_F(CopyCallbacks, ACopyThatEndsWithTheFrameIsNotTakenAgain) {
+  lua_.Run(R"(
+    local template = MakeTemplate()
+    Pool.GetPrefabPool():SetActive(kind, true)
+    POOLS[#POOLS + 1] = {
+      name = "cached pool",
+      Get = function()
+        local imp
+        Pool.GetAsyncWithCache("hero", "art/imp", "", function(copy) imp = copy end, false)
+        Until(function() return imp ~= nil end)
+        imp:SetActive(true)
+        return imp
+      end,
+      Release = function(copy) Pool.ReleaseWithCache("hero", copy) end,
+    }
+    for count, pool in ipairs(POOLS) do
+      On("OnDisable", Object.Destroy)
+      pool.Release(pool.Get(template))
+      pool.Get(template)
+      Step()
+      assert(isDone and CountCopies() == count, pool.name)
     end
   )",
            "test");

@@ -45,7 +45,7 @@ class GameObjectPool {
       }
     };
     element = cachedPool.GetElement(type, make);
-    while (element && !isNew && !element->gameObject) {  // destroyed while it was idle
+    while (element && !isNew && HasEnded(*element)) {
       std::erase(object2GameObjectInfo, element);
       element = cachedPool.GetElement(type, make);
     }
@@ -91,6 +91,10 @@ class GameObjectPool {
   int TotalCount() const { return cachedPool.TotalCount(); }
 
  private:
+  static bool HasEnded(const GameObjectInfo& idle) {
+    return !idle.gameObject || idle.gameObject->IsMarkedDestroyed();
+  }
+
   BasePool<Type, Info> cachedPool;
   std::vector<Info> object2GameObjectInfo;  // all that it made and didn't destroy
   scenix::Ref<scenix::Transform> rootTransform;
