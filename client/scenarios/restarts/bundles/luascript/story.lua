@@ -87,9 +87,11 @@ return function()
   scenario.Restart()
   local before = PlayRounds(SETTLED - 1, frames)
 
-  -- Once, it may be chance: the heap goes up and down, and a table doubles. A leak grows again.
-  local rounds, suspects = ROUNDS - SETTLED, ALLOWED
-  for _ = 1, 2 do
+  -- Once, it may be chance: the heap goes up and down, and a table doubles. A leak grows again, and
+  -- in twice the rounds also one that was just over the limit.
+  local suspects = ALLOWED
+  for times = 1, 2 do
+    local rounds = times * (ROUNDS - SETTLED)
     local after, grown = PlayRounds(rounds, frames), {}
     for name, allowed in pairs(suspects) do
       local growth = after[name] - before[name]
