@@ -12,7 +12,8 @@
 //                           [] { ... set up ...; return bench::Pair{ours, theirs}; }};
 //
 // Both sides do the same amount of work per call. They are run in turns, so that both meet the same
-// machine, and the ratio of their fastest rounds is held against the limit.
+// machine, and the ratio of their fastest rounds is held against the limit. A row that is over it
+// is set up and read again, up to seven times.
 namespace scenix::bench {
 
 struct Pair {

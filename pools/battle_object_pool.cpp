@@ -46,7 +46,7 @@ BattleObjectPool::Info BattleObjectPool::GetPrefabPoolGameObject(
   if (!pool || !prefab) return nullptr;
   const Info element = pool->GetElement(prefab, poolType, prefab, nullptr, false);
   if (!element || !element->gameObject) {
-    scenix::Log::Error("GetPrefabPoolGameObject{0}poolType={1}", prefab->GetName(),
+    scenix::Log::Error("GetPrefabPoolGameObject{0}poolType={1}", prefab ? prefab->GetName() : "",
                        NameOf(poolType));
     return element;
   }
@@ -64,8 +64,9 @@ void BattleObjectPool::ReleasePrefabPoolGameObject(PoolType poolType, const Info
 }
 
 void BattleObjectPool::DisposePool() {
+  const auto root = std::exchange(battleObjectPool, nullptr);
   if (const auto pool = std::exchange(prefabObjPool, nullptr)) pool->Destroy();
-  scenix::DestroyImmediate(std::exchange(battleObjectPool, nullptr));
+  scenix::DestroyImmediate(root);
 }
 
 void BattleObjectPool::CleanupStaticVariables() {

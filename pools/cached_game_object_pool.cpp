@@ -24,7 +24,8 @@ void CachedInfo::GetAsyncWithCache(const std::string& assetBundleName, const std
                                    const ObjectPool::Callback& callback, bool autoRelease) {
   ForgetLostIdle();
   const auto oldest = std::find_if(unusedObj.rbegin(), unusedObj.rend(), [&](const Info& idle) {
-    return idle->assetbundleName == assetBundleName && idle->assetName == assetName;
+    return idle->assetbundleName == assetBundleName && idle->assetName == assetName &&
+           !idle->gameObject->IsMarkedDestroyed();
   });
   if (oldest != unusedObj.rend()) {
     const Object object = (*oldest)->gameObject;

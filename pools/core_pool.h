@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <functional>
+#include <iterator>
 #include <list>
 #include <unordered_map>
 #include <utility>
@@ -33,10 +34,12 @@ class CorePool {
 
   void ReleaseElement(const T& element, const Destroy& destroyElement) {
     pool.push_front(element);
+    std::list<T> evicted;  // all before the first call, which may end this pool
     while (Count() > maxCachedCount && !pool.empty()) {
-      const T evicted = std::move(pool.back());
-      pool.pop_back();
-      if (destroyElement) destroyElement(evicted);
+      evicted.splice(evicted.end(), pool, std::prev(pool.end()));
+    }
+    for (const T& oldest : evicted) {
+      if (destroyElement) destroyElement(oldest);
     }
   }
 

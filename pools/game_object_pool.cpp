@@ -30,8 +30,10 @@ void GameObjectPool::Initialize() {
     PrintError("GameObjectPool Init multiply times!");
     throw scenix::Error("GameObjectPool Init multiply times!");
   }
-  // What the last game asked for after its clean-up waits for a loader that is gone.
+  // What the last game asked for after its clean-up waits for a loader that is gone, and what it
+  // got then has ended.
   ms_Pools.clear();
+  ms_Object2Pools.clear();
   m_LoadNodes.clear();
   const auto object = SceneObject::Create("GameObjectPool");
   const auto pool = object->AddComponent<GameObjectPool>();
@@ -84,8 +86,8 @@ GameObjectPool::Pool GameObjectPool::MakePool(const std::string& assetBundleName
     SceneObject* object = AsSceneObject(element);
     if (object == nullptr) return;
     AutoReleaseToPool::Cancel(*object);
-    object->SetActive(false);
-    if (ms_PoolRootTrans) object->GetTransform()->SetParent(ms_PoolRootTrans, false);
+    object->SetActive(false);  // which may end it
+    if (element && ms_PoolRootTrans) object->GetTransform()->SetParent(ms_PoolRootTrans, false);
   };
   const auto enter = [](const Object& element, const Pool& pool) {
     ms_Object2Pools[element] = {pool, ++lastLoan};

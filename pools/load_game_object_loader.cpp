@@ -19,6 +19,7 @@ void BaseLoadGameObject_Loader::LoadResource(const std::string& assetBundleName,
     Log::Error("BaseLoadGameObject assetBundleName is nil");
     return;
   }
+  ++requests_;
   hasDispose = false;
   useIO = uIO;
   callback = cb;
@@ -44,8 +45,12 @@ void BaseLoadGameObject_Loader::CopyAsset(const scenix::Value& asset, const Pare
   const auto* object = asset.As<Object>();
   auto* original = object == nullptr ? nullptr : dynamic_cast<SceneObject*>(object->Get());
   if (original == nullptr) return;
+  const int32_t request = requests_;
   GiveBackObject();
-  gameObject = SceneObject::Instantiate(original, parent);
+  if (requests_ != request) return;
+  const auto copy = SceneObject::Instantiate(original, parent);
+  if (requests_ != request || !copy) return scenix::DestroyImmediate(copy);
+  gameObject = copy;
   isOwn_ = true;
   if (!parent) gameObject->KeepAcrossScenes();
   OnLoadComplete(callback);
@@ -59,11 +64,7 @@ void BaseLoadGameObject_Loader::LoadPooled(const std::string& bundle, const std:
   }
   loadingAssetBundleName.clear();
   if (!gameObject) goAssetBundleName.clear();
-  if (bundle == goAssetBundleName) {
-    Place(parent);
-    OnLoadComplete(callback);
-    return;
-  }
+  if (bundle == goAssetBundleName) return Deliver(parent);
   loadingAssetBundleName = bundle;
   const auto self = shared_from_this();
   const auto take = [self, bundle, parent](const Object& go, bool bCached) {
@@ -92,23 +93,26 @@ void BaseLoadGameObject_Loader::LoadIngCallback(const std::string& assetBundleNa
     Log::Error("BaseLoadGameObject gameObject reset   {0}   {1}", goAssetBundleName,
                assetBundleName);
   }
+  loadingAssetBundleName.clear();
+  const int32_t request = requests_;
   GiveBackObject();
+  if (requests_ != request) return GameObjectPool::Release(go);
   GiveBackAsset();
   gameObject = dynamic_cast<SceneObject*>(go.Get());
   isOwn_ = false;
-  loadingAssetBundleName.clear();
   goAssetBundleName = assetBundleName;
-  Place(parentTrans);
-  OnLoadComplete(callback);
+  Deliver(parentTrans);
 }
 
-void BaseLoadGameObject_Loader::Place(const Parent& parent) {
+void BaseLoadGameObject_Loader::Deliver(const Parent& parent) {
+  const int32_t request = requests_;
   if (parent) {
     gameObject->GetTransform()->SetParent(parent, false);
-    gameObject->SetActive(true);
+    if (requests_ == request && gameObject) gameObject->SetActive(true);
   } else {
     gameObject->KeepAcrossScenes();
   }
+  if (requests_ == request) OnLoadComplete(callback);
 }
 
 void BaseLoadGameObject_Loader::OnLoadComplete(const Callback& cb) const {
@@ -136,11 +140,13 @@ bool BaseLoadGameObject_Loader::HasDispose() const {
 
 void BaseLoadGameObject_Loader::Dispose() {
   if (hasDispose) return;
+  ++requests_;
   hasDispose = true;
-  GiveBackObject();
-  GiveBackAsset();
   loadingAssetBundleName.clear();
   callback = nullptr;
+  const auto loader = std::exchange(io_loader, nullptr);
+  GiveBackObject();  // whose end may load another one
+  if (loader) loader->Dispose();
 }
 
 namespace {

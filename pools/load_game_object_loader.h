@@ -1,5 +1,6 @@
 #pragma once
 
+#include <cstdint>
 #include <memory>
 #include <string>
 
@@ -38,7 +39,7 @@ class BaseLoadGameObject_Loader : public std::enable_shared_from_this<BaseLoadGa
   void LoadOwn(const std::string& bundle, const Parent& parent, const std::string& tag);
   void LoadPooled(const std::string& bundle, const std::string& assetName, const Parent& parent);
   void CopyAsset(const scenix::Value& asset, const Parent& parent);
-  void Place(const Parent& parent);
+  void Deliver(const Parent& parent);
   void GiveBackObject();
   void GiveBackAsset();
 
@@ -47,6 +48,9 @@ class BaseLoadGameObject_Loader : public std::enable_shared_from_this<BaseLoadGa
   bool hasDispose = false;
   bool useIO = false;   // what was asked for last is a copy of its own
   bool isOwn_ = false;  // gameObject is one
+  // Calls of LoadResource and Dispose. What objects do when they come or go may make one, which
+  // then has the last word.
+  int32_t requests_ = 0;
   Callback callback;
   scenix::SharedRef<AssetLoader_Loader> io_loader;
 };

@@ -87,10 +87,10 @@ ObjectPool::Element ObjectPool::Get(bool& bCached) {
 }
 
 void ObjectPool::Release(const Element& element) {
-  --countActive;
   actions_.onRemove(element, shared_from_this());
   actions_.onRelease(element);
   m_Stack.push_back(element);
+  --countActive;  // until here it keeps the pool, which what it switched off may have cleared
 }
 
 void ObjectPool::EndIdle(bool atOnce) {

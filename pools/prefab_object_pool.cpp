@@ -14,6 +14,11 @@ using scenix::SceneObject;
 namespace {
 // That of the copy which came back last. The next that goes out takes it, and needs no memory.
 std::unordered_map<PrefabPool::Object, scenix::SharedRef<PrefabPool>>::node_type spareEntry;
+
+bool HasEnded(const PrefabPool::Object& idle) {
+  const SceneObject* copy = idle.Get();
+  return copy == nullptr || copy->IsMarkedDestroyed();
+}
 }  // namespace
 
 // Hides idle copies. A restart of the game ends it with all that lie there; then there is a new
@@ -29,17 +34,22 @@ const scenix::Ref<scenix::Transform>& PrefabObjectPool::Root() {
 }
 
 // A bundle that was unloaded comes back with new templates, and nobody can ask for the old ones.
+// Copies that are out are destroyed when they come back; until then the pool stays.
 void PrefabObjectPool::ForgetEndedTemplates() {
   std::vector<Pool> ended;
-  std::erase_if(ms_Pools, [&](const auto& entry) {
-    if (!entry.second->m_Prefab) ended.push_back(entry.second);
-    return !entry.second->m_Prefab;
-  });
+  for (const auto& [id, pool] : ms_Pools) {
+    if (!pool->m_Prefab) ended.push_back(pool);
+  }
   if (ended.empty()) return;
   for (const Pool& pool : ended) pool->Clear();
-  // The others are still out, and are destroyed when they come back.
-  std::erase_if(ms_Object2Pools,
-                [](const auto& entry) { return !entry.first && !entry.second->m_Prefab; });
+  std::erase_if(ms_Object2Pools, [](const auto& entry) {
+    const bool isLost = !entry.first && !entry.second->m_Prefab;
+    if (isLost) --entry.second->countAll;
+    return isLost;
+  });
+  std::erase_if(ms_Pools, [](const auto& entry) {
+    return !entry.second->m_Prefab && entry.second->countAll == 0;
+  });
 }
 
 PrefabObjectPool::Object PrefabObjectPool::Get(const Object& prefab) {
@@ -49,8 +59,7 @@ PrefabObjectPool::Object PrefabObjectPool::Get(const Object& prefab) {
     ForgetEndedTemplates();
     known = ms_Pools.emplace(id, std::make_shared<PrefabPool>(prefab)).first;
   }
-  const Pool pool = known->second;  // a copy's own start may end its template
-  return pool->Get();
+  return known->second->Get();
 }
 
 void PrefabObjectPool::Release(const Object& obj, bool destroy) {
@@ -70,22 +79,25 @@ void PrefabObjectPool::Clear() {
 }
 
 PrefabPool::Object PrefabPool::Get() {
+  while (!m_Stack.empty() && HasEnded(m_Stack.back())) {
+    m_Stack.pop_back();
+    --countAll;
+  }
   Object copy;
-  while (!copy && !m_Stack.empty()) {
+  if (!m_Stack.empty()) {
     copy = m_Stack.back();
     m_Stack.pop_back();
-    if (!copy) --countAll;  // destroyed while it was idle
-  }
-  if (!copy) {
+  } else {
     ++countAll;  // first: the copy's own start may clear the pools
     try {
       copy = SceneObject::Instantiate(m_Prefab);
+      copy->KeepAcrossScenes();
     } catch (...) {
       --countAll;
       throw;
     }
-    copy->KeepAcrossScenes();
   }
+  copy->GetTransform()->SetParent({}, false);  // before it is out, as its own start may release it
   if (spareEntry.empty()) {
     PrefabObjectPool::ms_Object2Pools[copy] = shared_from_this();
   } else {
@@ -93,18 +105,18 @@ PrefabPool::Object PrefabPool::Get() {
     if (spareEntry.mapped().get() != this) spareEntry.mapped() = shared_from_this();
     PrefabObjectPool::ms_Object2Pools.insert(std::move(spareEntry));
   }
-  copy->GetTransform()->SetParent({}, false);
   return copy;
 }
 
 void PrefabPool::Release(const Object& element, bool destroy) {
   spareEntry = PrefabObjectPool::ms_Object2Pools.extract(element);
-  if (destroy || !element || !m_Prefab) {
-    scenix::Destroy(element);
+  SceneObject* copy = element.Get();
+  if (destroy || copy == nullptr || !m_Prefab) {
+    scenix::Destroy(copy);
     --countAll;
     return;
   }
-  element->GetTransform()->SetParent(PrefabObjectPool::Root(), false);
+  copy->GetTransform()->SetParent(PrefabObjectPool::Root(), false);
   m_Stack.push_back(element);
 }
 

@@ -39,12 +39,13 @@ class GameObjectPool {
             scenix::SceneObject::Instantiate(original, parent, instantiateInWorldSpace);
         return object2GameObjectInfo.emplace_back(std::make_shared<GameObjectInfo>(copy));
       } catch (const std::exception& error) {
-        scenix::Log::Error("BasePool GetElement 323: {0}  {1}", original->GetName(), error.what());
+        scenix::Log::Error("BasePool GetElement 323: {0}  {1}", original ? original->GetName() : "",
+                           error.what());
         return nullptr;
       }
     };
     element = cachedPool.GetElement(type, make);
-    while (element && !isNew && !element->gameObject) {  // destroyed while it was idle
+    while (element && !isNew && HasEnded(*element)) {
       std::erase(object2GameObjectInfo, element);
       element = cachedPool.GetElement(type, make);
     }
@@ -66,7 +67,8 @@ class GameObjectPool {
     if (!element->gameObject) return forget(element);  // destroyed while it was out
     element->SetActive(false);
     element->gameObject->GetTransform()->SetParent(rootTransform, true);
-    // Asked last: what this switched off may have released it, too.
+    // Asked last: what this switched off may have ended either, or released the object, too.
+    if (isDestroyed || !element->gameObject) return forget(element);
     if (cachedPool.IsIdle(element)) {
       scenix::Log::Error("a pooled object was released twice: {0}", element->gameObject->GetName());
       return;
@@ -78,7 +80,9 @@ class GameObjectPool {
     std::erase(object2GameObjectInfo, obj);
     scenix::DestroyImmediate(obj->gameObject);
   }
+  // Ends the idle objects, and one that is on its way back.
   void Destroy() {
+    isDestroyed = true;
     cachedPool.Destroy([this](const Info& element) { DestroyGameObject(element); });
   }
   void ClearPool(Type type) {
@@ -87,9 +91,14 @@ class GameObjectPool {
   int TotalCount() const { return cachedPool.TotalCount(); }
 
  private:
+  static bool HasEnded(const GameObjectInfo& idle) {
+    return !idle.gameObject || idle.gameObject->IsMarkedDestroyed();
+  }
+
   BasePool<Type, Info> cachedPool;
   std::vector<Info> object2GameObjectInfo;  // all that it made and didn't destroy
   scenix::Ref<scenix::Transform> rootTransform;
+  bool isDestroyed = false;
 };
 
 // A pool of objects for each template. A category is pooled once it is switched on; else its
@@ -160,15 +169,19 @@ class PrefabObjPool {
 
   // With `removeContainer` also forgets the templates that have nothing idle left.
   SCENIX_REPLACEABLE void ClearPool(Type type, bool removeContainer) {
-    std::erase_if(prefabPool, [&](auto& entry) {
-      entry.second.cachedPool->ClearPool(type);
-      return removeContainer && entry.second.cachedPool->TotalCount() == 0;
-    });
+    for (const auto& [prefab, info] : scenix::Walk(prefabPool)) {
+      const auto pool = info.cachedPool;
+      pool->ClearPool(type);
+      if (!removeContainer || pool->TotalCount() != 0) continue;
+      pool->Destroy();
+      std::erase_if(prefabPool, [&](const auto& entry) { return entry.second.cachedPool == pool; });
+    }
   }
 
   SCENIX_REPLACEABLE void Destroy() {
+    const auto known = object2Prefab;  // the ends of idle ones may ask for new ones
     for (auto& [prefab, info] : std::exchange(prefabPool, {})) info.cachedPool->Destroy();
-    object2Prefab.clear();
+    for (const auto& [element, prefab] : known) object2Prefab.erase(element);
   }
 
  private:

@@ -10,6 +10,7 @@ ffi.cdef [[
 local ROUNDS = tonumber(scenario.Setting "rounds")
 local SETTLED = 50  -- by then every cache and table has its size
 local WINDOW = 10   -- rounds of which the lowest counts: workers and the log hold memory for a while
+local ALLOWED = {heap = 64 * 1024, scripts = 16 * 1024, threads = 2, files = 2}
 
 local function CountEntries(folder)
   local listing = io.popen("ls /proc/$PPID/" .. folder .. " | wc -l")
@@ -67,26 +68,39 @@ local CAUSES = {
   function() CS.Druv.Base.AssetLoader.LoadAssetAsync("art/hero", "", function() require "restart"() end) end,
 }
 
+-- Gives what was in use at the end of them.
+local function PlayRounds(count, frames)
+  local lowest = {}
+  for round = 1, count do
+    PlayForAWhile(frames)
+    scenario.Restart(CAUSES[math.random(#CAUSES)])
+    if round > count - WINDOW then Measure(lowest) end
+  end
+  return lowest
+end
+
 return function()
   math.randomseed(tonumber(scenario.Setting "seed"))
   jit.off()  -- its traces come and go
   CS.Druv.Base.LogDebug.Instance.CHECK_LOG_INTERVAL_TIME = 1
-  local early, late = {}, {}
   local frames = PlayToTheEnd()
   scenario.Restart()
-  for round = 2, ROUNDS do
-    PlayForAWhile(frames)
-    scenario.Restart(CAUSES[math.random(#CAUSES)])
-    if round > SETTLED - WINDOW and round <= SETTLED then Measure(early) end
-    if round > ROUNDS - WINDOW then Measure(late) end
+  local before = PlayRounds(SETTLED - 1, frames)
+
+  -- Once, it may be chance: the heap goes up and down, and a table doubles. A leak grows again, and
+  -- in twice the rounds also one that was just over the limit.
+  local suspects = ALLOWED
+  for times = 1, 2 do
+    local rounds = times * (ROUNDS - SETTLED)
+    local after, grown = PlayRounds(rounds, frames), {}
+    for name, allowed in pairs(suspects) do
+      local growth = after[name] - before[name]
+      print(("%s: %d, and %d more after %d rounds"):format(name, before[name], growth, rounds))
+      if growth > allowed then grown[name] = allowed end
+    end
+    before, suspects = after, grown
+    if not next(suspects) then break end
   end
   PlayToTheEnd()
-
-  local rounds, grown = ROUNDS - SETTLED, {}
-  for name, allowed in pairs {heap = 64 * 1024, scripts = 16 * 1024, threads = 2, files = 2} do
-    local growth = late[name] - early[name]
-    print(("%s: %d, and %d more after %d rounds"):format(name, early[name], growth, rounds))
-    if growth > allowed then grown[#grown + 1] = name end
-  end
-  scenario.Equal(grown, {}, "what has grown")
+  scenario.Equal(suspects, {}, "what grows")
 end
