@@ -139,6 +139,32 @@ TEST_F(Restart, TheOldGameDoesNotRunInTheRestOfTheFrame) {
   EXPECT_TRUE(Run("return hasRun").IsNone());
 }
 
+TEST_F(Restart, TimeRunsInTheNextGameWhoeverStoppedIt) {
+  ASSERT_TRUE(Play());
+  for (const char* stop : {"Stop() restart()",
+                           R"(CS.GameReStart.Instance:ExecuteCallbacks(function()
+                package.loaded.init = nil
+                Stop()
+              end))",
+                           R"(local Requests = CS.Druv.Script.HTTPReq
+              CS.scenix.SceneObject.Create "Old":AddComponent(Requests)
+              hotfix(Requests, "OnDestroy", function()
+                hotfix(Requests, "OnDestroy", nil)
+                Stop()
+              end)
+              restart())"}) {
+    Run("isStopped = false");
+    ASSERT_TRUE(Again(R"(
+      local function Stop()
+        CS.scenix.Time.timeScale = 0
+        isStopped = true
+      end
+      )" + std::string(stop)))
+        << stop;
+    EXPECT_EQ(Run("return isStopped and CS.scenix.Time.timeScale").ToDouble(), 1) << stop;
+  }
+}
+
 TEST_F(Restart, WhatTheOldGameAsksOfAPoolAsItEndsDoesNotBlockTheNew) {
   ASSERT_TRUE(Play());
   ASSERT_TRUE(Again(R"(
