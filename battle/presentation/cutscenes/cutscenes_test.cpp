@@ -100,6 +100,20 @@ TEST_F(CutscenesTest, ASceneThatFailsDoesNotHoldTheBattleUp) {
   EXPECT_EQ(TakeErrors().size(), 1u);
 }
 
+TEST_F(CutscenesTest, OneThatWasHiddenDoesNotHoldTheBattleUpAndCanPlayAgain) {
+  const auto dialog = New<BattleCutsceneDialog>();
+  dialog->autoNext = 1;
+  dialog->shotList = {{{}, {}, {Line("a")}, {}}};
+  Begin(dialog);
+  for (int i = 0; i < 2; ++i) {
+    EXPECT_TRUE(dialog->IsPlaying());
+    dialog->GetSceneObject()->SetActive(false);
+    dialog->GetSceneObject()->SetActive(true);
+    EXPECT_FALSE(dialog->IsPlaying());
+    dialog->Play();
+  }
+}
+
 TEST_F(CutscenesTest, ASelectionWaitsAndAStoppedDialogueLeavesNoHandler) {
   const auto dialog = New<BattleCutsceneDialog>();
   auto* fade = scenix::Create<scenix::AnimationClip>();
