@@ -37,14 +37,14 @@ Routine ReportFile(Routine download, std::string path, U::DownloadResult complet
 }  // namespace
 
 Routine U::WatchProgress(Request request, UpdateProgress downloadProgress) {
-  while (!request->IsDone()) {
+  do {
     co_await Seconds(kPollSeconds);
     const float progress = request->GetProgress();
     // The page of an error isn't a part of the package.
     if (progress > 0 && downloadProgress && !Launch::WhyNoFile(*request)) {
       scenix::Guard([&] { downloadProgress(static_cast<int32_t>(progress * 100), 100); });
     }
-  }
+  } while (!request->IsDone());
 }
 
 Routine U::DownloadApkTo(std::string url, UpdateProgress downloadProgress, std::string saveName) {
