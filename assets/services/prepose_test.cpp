@@ -103,18 +103,18 @@ TEST(PresentRequests, BeginAnewWhenTheirHostHasEnded) {
       Unit.Start()
       return Unit.IsRunning and Box.Contains(address .. "/" .. name)
     end)");
-  const auto fetch = [&](const char* name) {
-    return env.Run(std::string("return fetch '") + name + "'").at(0);
+  const auto fetch = [&](const std::string& name) {
+    return env.Run("return fetch '" + name + "'").at(0);
   };
   ScenixWebRequestUnit::SetPreposeMax(4);
-  for (const char* name : {"first", "second"}) {
+  for (const std::string name : {"first", "second"}) {
     const auto object = scenix::SceneObject::Create("host");
     ScenixWebRequestUnit::SetBehvBehaviour(object->AddComponent<Host>());
     EXPECT_EQ(fetch(name), true);
     object->SetActive(false);
     ScenixWebRequestUnit::Start();
     object->SetActive(true);
-    EXPECT_EQ(fetch((std::string(name) + "Again").c_str()), true);
+    EXPECT_EQ(fetch(name + "Again"), true);
     scenix::DestroyImmediate(object);
   }
   ScenixWebRequestUnit::Clear();

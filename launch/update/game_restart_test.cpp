@@ -141,26 +141,26 @@ TEST_F(Restart, TheOldGameDoesNotRunInTheRestOfTheFrame) {
 
 TEST_F(Restart, TimeRunsInTheNextGameWhoeverStoppedIt) {
   ASSERT_TRUE(Play());
-  for (const char* stop : {"Stop() restart()",
-                           R"(CS.GameReStart.Instance:ExecuteCallbacks(function()
-                package.loaded.init = nil
-                Stop()
-              end))",
-                           R"(local Requests = CS.Druv.Script.HTTPReq
-              CS.scenix.SceneObject.Create "Old":AddComponent(Requests)
-              hotfix(Requests, "OnDestroy", function()
-                hotfix(Requests, "OnDestroy", nil)
-                Stop()
-              end)
-              restart())"}) {
+  Run(R"(
+    function Stop()
+      CS.scenix.Time.timeScale = 0
+      isStopped = true
+    end
+    function StopInItsCallback()
+      CS.GameReStart.Instance:ExecuteCallbacks(function()
+        package.loaded.init = nil
+        Stop()
+      end)
+    end
+    function StopAtAnObjectsEnd()
+      local Requests = CS.Druv.Script.HTTPReq
+      CS.scenix.SceneObject.Create "Old":AddComponent(Requests)
+      hotfix(Requests, "OnDestroy", Stop)
+      restart()
+    end)");
+  for (const char* stop : {"Stop() restart()", "StopInItsCallback()", "StopAtAnObjectsEnd()"}) {
     Run("isStopped = false");
-    ASSERT_TRUE(Again(R"(
-      local function Stop()
-        CS.scenix.Time.timeScale = 0
-        isStopped = true
-      end
-      )" + std::string(stop)))
-        << stop;
+    ASSERT_TRUE(Again(stop)) << stop;
     EXPECT_EQ(Run("return isStopped and CS.scenix.Time.timeScale").ToDouble(), 1) << stop;
   }
 }
