@@ -60,7 +60,7 @@ bool SteppedCutscene::IsPlaying() const {
 
 // The routine ends with the object's activity, and the battle would wait for ever.
 void SteppedCutscene::OnDisable() {
-  Abort();
+  if (!GetSceneObject()->IsActiveInHierarchy()) Abort();
 }
 
 bool SteppedCutscene::CheckInput(bool reset) {

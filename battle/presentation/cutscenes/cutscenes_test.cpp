@@ -104,6 +104,7 @@ TEST_F(CutscenesTest, OneThatWasHiddenDoesNotHoldTheBattleUpAndCanPlayAgain) {
   const auto dialog = New<BattleCutsceneDialog>();
   dialog->autoNext = 1;
   dialog->shotList = {{{}, {}, {Line("a")}, {}}};
+  const size_t handlers = Handlers();
   Begin(dialog);
   for (int i = 0; i < 2; ++i) {
     EXPECT_TRUE(dialog->IsPlaying());
@@ -112,6 +113,12 @@ TEST_F(CutscenesTest, OneThatWasHiddenDoesNotHoldTheBattleUpAndCanPlayAgain) {
     EXPECT_FALSE(dialog->IsPlaying());
     dialog->Play();
   }
+  dialog->SetEnabled(false);  // which no routine ends with
+  EXPECT_TRUE(dialog->IsPlaying());
+  Pass(2);
+  EXPECT_FALSE(dialog->IsPlaying());
+  dialog->ReleaseInput(player->hub->input);
+  EXPECT_EQ(Handlers(), handlers);
 }
 
 TEST_F(CutscenesTest, ASelectionWaitsAndAStoppedDialogueLeavesNoHandler) {
