@@ -126,6 +126,7 @@ TEST_F(SampleGame, TellsItsStoryWithoutAnError) {
 
   const std::weak_ptr<scenix::EntityWorld> firstWorld = scenix::EntityWorld::GetDefault();
   LuaEnvironment::LuaEnv()->Run("require 'restart'()");
+  scenix::FrameLoop::Step(0);  // the old game's listeners go
   hasMarched = false;
   Base::MessageManager::AddListener("marched", [&] { hasMarched = true; });
   EXPECT_TRUE(game.RunUntil([&] { return hasMarched; }));

@@ -9,6 +9,7 @@
 #include "assets/delivery/odr_downloader.h"
 #include "assets/delivery/odr_saver.h"
 #include "assets/delivery/pad_downloader.h"
+#include "assets/delivery/pad_saver.h"
 #include "assets/delivery/pad_tables.h"
 #include "assets/download/bg_download_file_mgr.h"
 #include "engine/base/file.h"
@@ -16,6 +17,7 @@
 #include "engine/device/preferences.h"
 #include "engine/frame/dispatcher.h"
 #include "engine/frame/frame_loop.h"
+#include "engine/frame/time.h"
 
 namespace com::assetdelivery {
 namespace {
@@ -135,6 +137,24 @@ TEST_F(Packs, WithADamagedBundleSaveTheOthers) {
             Value("Pack: base, Total: 2, Success: 1, Skipped: 1, Failed: 0, Rate: 50.00%"));
   Delivery::DownloadSingle("unknown");
   EXPECT_TRUE(Await("Google_PAD_SingleQuerySize_Failed"));
+}
+
+TEST_F(Packs, OfManyBundlesAreSavedInFewFrames) {
+  constexpr int kMany = 100;
+  std::string bundles = R"("late/a.txt")";
+  for (int i = 1; i < kMany; ++i) bundles += R"(, "late/a.txt")";
+  Ship("filesPadResource.json", R"({"base": [)" + bundles + "]}");
+  using Saver = googlepad::GooglePADSaveFileHelper;
+  const auto budget = std::exchange(Saver::CopyFrameBudgetMs, 1e6f);
+  const auto batch = std::exchange(Saver::PadCopyBatchSize, kMany);
+  Initialize();
+  Delivery::DownloadSingle("base");
+  ASSERT_TRUE(Await("Goolge_PAD_Download_Success"));
+  const int arrived = scenix::Time::FrameCount();
+  ASSERT_TRUE(Await(kSaved));
+  EXPECT_LT(scenix::Time::FrameCount() - arrived, kMany / 2);
+  Saver::CopyFrameBudgetMs = budget;
+  Saver::PadCopyBatchSize = batch;
 }
 
 TEST_F(Packs, ThatFailNeverAnswerWhateverElseIsSaved) {

@@ -105,7 +105,7 @@ Routine Saver::TrySavePADRes(std::string assetPackName) {
       continue;
     }
     const auto request = Data::PlayAssetPackRequestDic().at(pack);
-    co_await request;
+    if (!request->IsDone()) co_await request;  // all of a pack's bundles have the same one
     if (auto asset = Locate(*request, pack, bundle, list, isSeason))
       queue.push_back(std::move(*asset));
   }

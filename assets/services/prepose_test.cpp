@@ -13,6 +13,7 @@
 #include "assets/services/scenix_web_request_unit.h"
 #include "engine/base/file.h"
 #include "engine/frame/frame_loop.h"
+#include "engine/lua/lua_env.h"
 #include "engine/object/register.h"
 #include "engine/scene/scene_object.h"
 #include "engine/web/bundle_download.h"
@@ -87,6 +88,37 @@ TEST(PresentRequests, GiveUpTheirPlaceWhenTheyAreTakenOnTheWay) {
   PreposeWebRequestBox::DisposeAll();
   PreposeWebRequestBox::ClearRecordAll();
   isHeld = false;
+}
+
+TEST(PresentRequests, BeginAnewWhenTheirHostHasEnded) {
+  scenix::TestServer server(
+      [](const scenix::TestServer::Request&) { return scenix::TestServer::Answer{}; });
+  scenix::LuaEnv env;
+  env.GetGlobals().Set("address", server.Url(""));
+  env.Run(R"(
+    local Unit, Box = CS.ScenixWebRequestUnit, CS.Druv.Base.PreposeWebRequestBox
+    function fetch(name)
+      assert(not Unit.IsRunning)
+      Unit(address, name)
+      Unit.Start()
+      return Unit.IsRunning and Box.Contains(address .. "/" .. name)
+    end)");
+  const auto fetch = [&](const std::string& name) {
+    return env.Run("return fetch '" + name + "'").at(0);
+  };
+  ScenixWebRequestUnit::SetPreposeMax(4);
+  for (const std::string name : {"first", "second"}) {
+    const auto object = scenix::SceneObject::Create("host");
+    ScenixWebRequestUnit::SetBehvBehaviour(object->AddComponent<Host>());
+    EXPECT_EQ(fetch(name), true);
+    object->SetActive(false);
+    ScenixWebRequestUnit::Start();
+    object->SetActive(true);
+    EXPECT_EQ(fetch(name + "Again"), true);
+    scenix::DestroyImmediate(object);
+  }
+  ScenixWebRequestUnit::Clear();
+  PreposeWebRequestBox::DisposeAll();
 }
 
 }  // namespace

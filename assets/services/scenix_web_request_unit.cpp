@@ -95,6 +95,7 @@ void ScenixWebRequestUnit::SetBehvBehaviour(const scenix::Ref<scenix::Component>
   } else if (!behaviour->GetSceneObject()->IsActiveInHierarchy()) {
     if (IsEnableLog()) Log::Error("[预并发下载] 设置宿主对象时，对象未激活");
   } else if (!(parent == behaviour)) {
+    isRunning = IsRunning();
     coDownload.Stop();
     coDownload = {};
     parent = behaviour;
@@ -102,14 +103,16 @@ void ScenixWebRequestUnit::SetBehvBehaviour(const scenix::Ref<scenix::Component>
 }
 
 void ScenixWebRequestUnit::Start() {
-  if (isRunning || !parent) return;
+  if (IsRunning() || !parent) return;
   isRunning = true;
   Note("[预并发下载] 开始下载");
+  coDownload = {};
   coDownload = parent->StartRoutine(Download());
+  if (!coDownload) isRunning = false;  // the host is inactive
 }
 
 void ScenixWebRequestUnit::Stop() {
-  if (!isRunning || !parent) return;
+  if (!IsRunning() || !parent) return;
   Note("[预并发下载] 暂停下载");
   isRunning = false;
   coDownload.Stop();
@@ -209,7 +212,9 @@ scenix::Routine ScenixWebRequestUnit::Download() {
   Note("[预并发下载] 全部完成：{0}", preposeAlive);
 }
 
+// The routine ends silently with its host's activity.
 bool ScenixWebRequestUnit::IsRunning() {
+  if (coDownload && !coDownload.IsRunning()) isRunning = false;
   return isRunning;
 }
 

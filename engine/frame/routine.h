@@ -26,7 +26,7 @@ class AsyncOperation {
 //     co_await NextFrame();
 //     co_await EndOfFrame();               // after drawing
 //     co_await Until([&] { return loaded_; });   // tested at once, then once a frame
-//     co_await request;                    // shared_ptr to an AsyncOperation; the same
+//     co_await request;                    // shared_ptr to an AsyncOperation, see below
 //     co_await FadeOut();                  // another routine, to its end
 //   }
 //
@@ -38,6 +38,10 @@ class AsyncOperation {
 //
 // An error that leaves a routine is raised in the one that waits for it; one that leaves the
 // outermost is logged.
+//
+// The wait for an operation ends in a later frame, also when the operation is done already: nobody
+// is answered inside the call that asks, however quick another thread is. A loop over many that may
+// be done tests IsDone first, as each wait would take a frame.
 //
 // g++ 12 ends some temporaries of a co_await expression twice: a lambda that owns what it captures,
 // a struct filled by braces, the result of "?:". Name such a thing in the line before.
@@ -135,7 +139,6 @@ Until(C&&) -> Until<std::remove_cvref_t<C>>;
 class UntilDone final : public Wait {
  public:
   explicit UntilDone(SharedRef<const AsyncOperation> operation);  // throws for an absent one
-  bool await_ready() const { return operation_->IsDone(); }
   bool IsOver(double) const override { return operation_->IsDone(); }
 
  private:

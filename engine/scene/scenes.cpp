@@ -106,7 +106,10 @@ void Activate(PendingScene& load) {
     TheState().loadedAt = Time::Now();
     RaiseGuarded(Scenes::ScenesEnded());
   }
-  if (load.startsOver) --TheState().startingOver;
+  if (load.startsOver) {
+    --TheState().startingOver;
+    Time::SetScale(1);  // the last of the old objects may have stopped it
+  }
   entered.Enter(load.objects);
   load.progress = 1;
   load.isOver = true;

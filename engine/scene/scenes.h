@@ -35,7 +35,8 @@ class Scenes {
   static SharedRef<SceneLoad> LoadAsync(int buildIndex, SceneMode mode = SceneMode::Single);
 
   // For a game that begins anew: runs `request`, which asks for its scenes. Until these have come,
-  // no others do: what is on its way is given up, and so is what others ask for meanwhile.
+  // no others do: what is on its way is given up, and so is what others ask for meanwhile. When
+  // they come, time runs at its plain speed again.
   static void StartOver(const Delegate<void()>& request);
   static bool IsStartingOver();
 

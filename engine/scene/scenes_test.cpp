@@ -7,6 +7,7 @@
 
 #include "engine/base/log_recorder.h"
 #include "engine/frame/frame_loop.h"
+#include "engine/frame/time.h"
 #include "engine/object/register.h"
 
 namespace scenix {
@@ -21,8 +22,12 @@ class Reporter : public Component {
  public:
   void Awake() override { sceneCalls.push_back("Awake " + text); }
   void Start() override { sceneCalls.push_back("Start " + text); }
-  void OnDestroy() override { sceneCalls.push_back("OnDestroy " + text); }
+  void OnDestroy() override {
+    sceneCalls.push_back("OnDestroy " + text);
+    if (stopsTime) Time::SetScale(0);
+  }
   std::string text;
+  bool stopsTime = false;
 };
 const auto kReporter = Register<Reporter, Component>().Field<&Reporter::text>();
 
@@ -96,6 +101,16 @@ TEST_F(ScenesTest, OnlyItsOwnScenesComeWhenAGameStartsOver) {
   EXPECT_THAT(Step(), ElementsAre("Start 1"));
   Scenes::LoadAsync("second");
   EXPECT_THAT(Step(), ElementsAre("OnDestroy 1", "Awake 2"));
+}
+
+TEST_F(ScenesTest, TimeRunsAgainOnlyWhenAGameStartsOver) {
+  const auto load = [] { Scenes::LoadAsync("first"); };
+  for (const bool startsOver : {false, true, true}) {
+    SceneObject::Create("old")->AddComponent<Reporter>()->stopsTime = true;
+    startsOver ? Scenes::StartOver(load) : load();
+    Step();
+    EXPECT_EQ(Time::GetScale(), startsOver ? 1 : 0);
+  }
 }
 
 TEST_F(ScenesTest, KeptObjectsSurviveAndAreListed) {

@@ -12,6 +12,9 @@
 #include "engine/base/file.h"
 #include "engine/base/test_folder.h"
 #include "engine/frame/frame_loop.h"
+#include "engine/lua/lua_env.h"
+#include "engine/object/register.h"
+#include "engine/scene/scene_object.h"
 #include "engine/web/authorities.h"
 #include "engine/web/test_server.h"
 #include "engine/web/test_silent_server.h"
@@ -33,6 +36,19 @@ SharedRef<WebRequest> Finish(WebRequestOptions options) {
 std::string BodyOf(const WebRequest& request) {
   return {request.GetBody().begin(), request.GetBody().end()};
 }
+
+// Fetches for scripts.
+class Fetcher : public Component {
+ public:
+  void Fetch(const std::string& url, const Delegate<void()>& callback) {
+    StartRoutine(CallWhenDone(Finish({.url = url}), callback));
+  }
+  static Routine CallWhenDone(SharedRef<WebRequest> request, Delegate<void()> callback) {
+    co_await request;
+    callback();
+  }
+};
+const auto kFetcher = Register<Fetcher, Component>().Method<&Fetcher::Fetch>();
 
 const std::string kLong = [] {
   std::string text;
@@ -57,6 +73,22 @@ TEST(WebRequest, GoodAnswer) {
   const Request sent = server.GetRequests().at(0);
   EXPECT_EQ(sent.target, "/a%20file?x=1");
   EXPECT_EQ(*FindHeader(sent.headers, "Range"), "bytes=0-");
+}
+
+TEST(WebRequest, AScriptIsNeverAnsweredInsideTheCallThatAsks) {
+  TestServer server([](const Request&) { return Answer{}; });
+  LuaEnv env;
+  env.GetGlobals().Set("fetcher", SceneObject::Create("fetcher")->AddComponent<Fetcher>());
+  env.GetGlobals().Set("url", server.Url("/"));
+  for (int answers = 1; answers <= 2; ++answers) {
+    env.Run(R"(
+      local before = answers or 0
+      fetcher:Fetch(url, function() answers = before + 1 end)
+      assert((answers or 0) == before))");
+    FrameLoop::Step(0);
+    EXPECT_EQ(env.Run("return answers").at(0).ToInt(), answers);
+  }
+  FrameLoop::Reset();
 }
 
 TEST(WebRequest, Results) {

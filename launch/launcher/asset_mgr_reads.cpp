@@ -16,10 +16,11 @@ using Content = AssetMgrBase::Content;
 namespace {
 
 // A shipped file is read within the call: it takes less time than a frame does to come.
-AssetMgrBase::Request Ask(const std::string& url, int32_t timeoutSeconds = 0) {
-  auto request = WebRequest::Send({.url = url, .timeoutSeconds = timeoutSeconds});
-  if (url.starts_with(scenix::Device::StreamingAssetsPath())) request->Wait();
-  return request;
+Routine Arrival(AssetMgrBase::Request request) {
+  if (request->GetUrl().starts_with(scenix::Device::StreamingAssetsPath()))
+    request->Wait();
+  else
+    co_await request;
 }
 
 bool HasSucceeded(const WebRequest& request) {
@@ -65,11 +66,12 @@ Content AssetMgrBase::LoadBytes(const std::string& path) try {
 
 void AssetMgrBase::LoadBytesRequest(const std::string& requestPath, Task<Content> task,
                                     const std::string& relativePath) {
-  LaunchMgr::Ins->StartRoutine(RequestBytes(Ask(requestPath), std::move(task), relativePath));
+  LaunchMgr::Ins->StartRoutine(
+      RequestBytes(WebRequest::Send({.url = requestPath}), std::move(task), relativePath));
 }
 
 Routine AssetMgrBase::RequestBytes(Request request, Task<Content> task, std::string relativePath) {
-  co_await request;
+  co_await Arrival(request);
   Content content;
   if (HasSucceeded(*request)) {
     content = request->GetBody();
@@ -92,20 +94,22 @@ std::string AssetMgrBase::LoadString(const std::string& path) {
 
 void AssetMgrBase::LoadStringRequest(const std::string& requestPath, Task<std::string> task,
                                      const std::string& relativePath) {
-  LaunchMgr::Ins->StartRoutine(StringRequest(Ask(requestPath), std::move(task), relativePath));
+  LaunchMgr::Ins->StartRoutine(
+      StringRequest(WebRequest::Send({.url = requestPath}), std::move(task), relativePath));
 }
 
 Task<std::string> AssetMgrBase::LoadStringRequestAsync(const std::string& path,
                                                        const std::string& relativePath,
                                                        int32_t timeout) {
   const auto task = LaunchTask<std::string>::Create();
-  LaunchMgr::Ins->StartRoutine(StringRequest(Ask(path, timeout), task, relativePath));
+  LaunchMgr::Ins->StartRoutine(StringRequest(
+      WebRequest::Send({.url = path, .timeoutSeconds = timeout}), task, relativePath));
   return task;
 }
 
 Routine AssetMgrBase::StringRequest(Request request, Task<std::string> task,
                                     std::string relativePath) {
-  co_await request;
+  co_await Arrival(request);
   std::string text;
   if (HasSucceeded(*request)) {
     if (!relativePath.empty()) SaveFile(request->GetBody(), relativePath);

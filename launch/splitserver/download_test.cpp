@@ -1,3 +1,6 @@
+#include <chrono>
+#include <thread>
+
 #include "core/config/game_config.h"
 #include "core/crypto/crc32.h"
 #include "core/runtime/worker_tasks.h"
@@ -194,6 +197,23 @@ TEST_F(PlainDownload, WritesNothingWhilePausedAndCanDeleteWhatIsCancelled) {
   request->Cancel();
   SplitServerHttpWebRequest::IsDeleteOnCancel = false;
   EXPECT_FALSE(fs::exists(task->savePath));
+}
+
+using EngineDownload = Download<SplitServerScenixWebRequest>;
+
+TEST_F(EngineDownload, AnswersInALaterFrameHoweverQuickTheServerIs) {
+  Offer(0);
+  const scenix::LogListeners::Listener letItFinish = [&](const scenix::LogLine& line) {
+    if (line.text.find("request start, len") == line.text.npos) return;
+    while (CountRequests("/bundle") == 0) std::this_thread::yield();
+    std::this_thread::sleep_for(std::chrono::milliseconds(100));
+  };
+  std::optional<bool> result;
+  scenix::Log::Listeners().Add(letItFinish);
+  request->Download(task, [&](bool isDone) { result = isDone; });
+  scenix::Log::Listeners().Remove(letItFinish);
+  EXPECT_EQ(result, std::nullopt);
+  EXPECT_TRUE(RunUntil([&] { return result == true; }));
 }
 
 class ResolvedDownload : public HttpDnsTest {};

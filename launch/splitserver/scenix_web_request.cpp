@@ -93,10 +93,10 @@ Routine SplitServerScenixWebRequest::Fetch(scenix::SharedRef<Transfer> transfer,
   }
   SplitLog::LogWarning(3, "request start, len: {0} , {1}", transfer->progress.load(), path);
 
-  while (!request->IsDone()) {
+  do {
     if (IsUpdateProgress && !transfer->isPaused) transfer->progress = transfer->GetLength();
     co_await Rest(transfer->isPaused);
-  }
+  } while (!request->IsDone());
   if (IsUpdateProgress) transfer->progress = transfer->GetLength();
   // The head of an answer without a body, or with an error status, hasn't been taken yet.
   const scenix::WebResult result = request->GetResult();

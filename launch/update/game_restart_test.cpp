@@ -208,6 +208,32 @@ TEST_F(Restart, TheOldGameDoesNotRunInTheRestOfTheFrame) {
   EXPECT_TRUE(Run("return hasRun").IsNone());
 }
 
+TEST_F(Restart, TimeRunsInTheNextGameWhoeverStoppedIt) {
+  ASSERT_TRUE(Play());
+  Run(R"(
+    function Stop()
+      CS.scenix.Time.timeScale = 0
+      isStopped = true
+    end
+    function StopInItsCallback()
+      CS.GameReStart.Instance:ExecuteCallbacks(function()
+        package.loaded.init = nil
+        Stop()
+      end)
+    end
+    function StopAtAnObjectsEnd()
+      local Requests = CS.Druv.Script.HTTPReq
+      CS.scenix.SceneObject.Create "Old":AddComponent(Requests)
+      hotfix(Requests, "OnDestroy", Stop)
+      restart()
+    end)");
+  for (const char* stop : {"Stop() restart()", "StopInItsCallback()", "StopAtAnObjectsEnd()"}) {
+    Run("isStopped = false");
+    ASSERT_TRUE(Again(stop)) << stop;
+    EXPECT_EQ(Run("return isStopped and CS.scenix.Time.timeScale").ToDouble(), 1) << stop;
+  }
+}
+
 TEST_F(Restart, WhatTheOldGameAsksOfAPoolAsItEndsDoesNotBlockTheNew) {
   ASSERT_TRUE(Play());
   ASSERT_TRUE(Again(R"(

@@ -270,5 +270,21 @@ TEST_F(Package, ScriptsFetchOneThemselves) {
   EXPECT_EQ(Run("return notes.whole .. ' ' .. notes.lost .. ' ' .. notes.part"), "0/0 1/0 0/1");
 }
 
+TEST_F(Package, ScriptsAreNotAnsweredInsideTheCallHoweverQuickTheServerIs) {
+  Idle();
+  Run("url, path = '" + game.Url("/1/game_1.0.10.apk") + "', '" + (Bundles() / "own.apk").string() +
+      R"('
+      hotfix(CS.AssetsUpdator, "WWWFromServer", function(address)
+        local request = CS.AssetsUpdator.UWRFromServerPure(address, 0)
+        while not request:IsDone() do end
+        return request
+      end)
+      local host = CS.scenix.SceneObject.Find("AssetsUpdator"):GetComponent(CS.AssetsUpdator)
+      CS.AssetsUpdator.DownloadApk_Async(host, url, nil, function(code) result = code end, path)
+      wasEarly = result ~= nil)");
+  EXPECT_TRUE(RunUntil([] { return Run("return result").ToInt(-1) == 0; }, kQuick));
+  EXPECT_EQ(Run("return wasEarly"), false);
+}
+
 }  // namespace
 }  // namespace Launch

@@ -39,7 +39,7 @@ Routine ReportFile(Routine download, std::string path, U::DownloadResult complet
 
 Routine U::WatchProgress(Request request, UpdateProgress downloadProgress,
                          scenix::SharedRef<Launch::DownloadTries> tries) {
-  while (!request->IsDone()) {
+  do {
     co_await Seconds(kPollSeconds);
     if (tries) tries->Watch(*request);
     const float progress = request->GetProgress();
@@ -47,7 +47,7 @@ Routine U::WatchProgress(Request request, UpdateProgress downloadProgress,
     if (progress > 0 && downloadProgress && !Launch::WhyNoFile(*request)) {
       scenix::Guard([&] { downloadProgress(static_cast<int32_t>(progress * 100), 100); });
     }
-  }
+  } while (!request->IsDone());
 }
 
 Routine U::DownloadApkTo(std::string url, UpdateProgress downloadProgress, std::string saveName) {

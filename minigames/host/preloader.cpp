@@ -56,8 +56,6 @@ void MiniGameAssetBundleManager::LoadWebText(const std::string& url, TextCallbac
 
 Routine MiniGameAssetBundleManager::FetchText(std::string url, TextCallback cb) {
   const auto request = WebRequest::Send({.url = url});
-  // Never inside the call: a host on the same object may not be awake yet.
-  co_await NextFrame();
   co_await request;
   if (const auto error = request->GetError())
     FailManifest(*error, url);

@@ -114,7 +114,9 @@ scenix::Routine KelvoDNSSslClient::SendRequest(std::string url, std::string orig
     }
     outcome->isThere = true;
   });
-  co_await scenix::Until([&] { return outcome->isThere.load(); });
+  do {
+    co_await scenix::NextFrame();
+  } while (!outcome->isThere);
   if (callback) callback(outcome->result);
 }
 

@@ -90,10 +90,13 @@ TEST_F(Strategies, TheProxyMakesOneMoreAttemptAtMost) {
   EXPECT_EQ(server->GetRequests().at(2).body, "key=a+b");
 }
 
-TEST_F(Strategies, TheSelfTestRunsToItsEnd) {
+TEST_F(Strategies, TheSelfTestRunsToItsEndAlsoWhenItsObjectWasHiddenBefore) {
   Serve(0, {.body = std::string(250, 'x')});
   Teach("game.localhost", {"127.0.0.1"});
   Run(R"(example = add(DNS.KelvoDNSExample) example._testUrl, example._testPostUrl = url, url)");
+  scenix::FrameLoop::Step(0);
+  Run(R"(example.sceneObject:SetActive(false) example.sceneObject:SetActive(true)
+         example:RunAllTests())");
   std::string lines;
   const auto hasCome = [&](const char* text) {
     return (lines += Log() + '\n').find(text) != lines.npos;

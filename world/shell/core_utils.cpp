@@ -37,7 +37,6 @@ constexpr auto chEncpty = [] {
 scenix::Routine Load(std::string path, scenix::Delegate<void(const Bytes&)> completed) {
   const scenix::WebRequestOptions options{.url = path};
   const auto request = scenix::WebRequest::Send(options);
-  co_await scenix::NextFrame();
   co_await request;
   const std::optional<std::string> error = request->GetError();
   if (error) scenix::Log::Error("LoadFileAsync: can't load {0}: {1}", path, *error);

@@ -58,6 +58,11 @@ bool SteppedCutscene::IsPlaying() const {
   return isPlaying;
 }
 
+// The routine ends with the object's activity, and the battle would wait for ever.
+void SteppedCutscene::OnDisable() {
+  if (!GetSceneObject()->IsActiveInHierarchy()) Abort();
+}
+
 bool SteppedCutscene::CheckInput(bool reset) {
   const bool wasSignaled = signaled;
   if (reset) signaled = false;

@@ -32,11 +32,12 @@ class BattleCutscene : public scenix::Component {
 };
 
 // One that is told by a routine, which the player can hurry on. An error in it is logged and ends
-// the scene.
+// the scene, as does hiding its object.
 class SteppedCutscene : public BattleCutscene {
  public:
   void Play() override;  // nothing while it plays
   bool IsPlaying() const override;
+  void OnDisable() override;
   virtual scenix::Routine PlayWork() = 0;
 
   bool CheckInput(bool reset);  // whether the player has asked to go on

@@ -100,6 +100,27 @@ TEST_F(CutscenesTest, ASceneThatFailsDoesNotHoldTheBattleUp) {
   EXPECT_EQ(TakeErrors().size(), 1u);
 }
 
+TEST_F(CutscenesTest, OneThatWasHiddenDoesNotHoldTheBattleUpAndCanPlayAgain) {
+  const auto dialog = New<BattleCutsceneDialog>();
+  dialog->autoNext = 1;
+  dialog->shotList = {{{}, {}, {Line("a")}, {}}};
+  const size_t handlers = Handlers();
+  Begin(dialog);
+  for (int i = 0; i < 2; ++i) {
+    EXPECT_TRUE(dialog->IsPlaying());
+    dialog->GetSceneObject()->SetActive(false);
+    dialog->GetSceneObject()->SetActive(true);
+    EXPECT_FALSE(dialog->IsPlaying());
+    dialog->Play();
+  }
+  dialog->SetEnabled(false);  // which no routine ends with
+  EXPECT_TRUE(dialog->IsPlaying());
+  Pass(2);
+  EXPECT_FALSE(dialog->IsPlaying());
+  dialog->ReleaseInput(player->hub->input);
+  EXPECT_EQ(Handlers(), handlers);
+}
+
 TEST_F(CutscenesTest, ASelectionWaitsAndAStoppedDialogueLeavesNoHandler) {
   const auto dialog = New<BattleCutsceneDialog>();
   auto* fade = scenix::Create<scenix::AnimationClip>();

@@ -39,6 +39,7 @@ void Dialog::StopListening() {
 
 Routine Dialog::PlayWork() {
   isPlaying = true;
+  StopListening();  // of a play that didn't come to its end
   if (player && player->hub) listenedTo_ = player->hub->input;
   if (listenedTo_) CaptureInput(listenedTo_);
   for (size_t i = 0; i < shotList.size(); ++i) co_await PlayShot(shotList[i]);

@@ -4,15 +4,18 @@
 #include "battle/presentation/stage/light_controller.h"
 #include "battle/presentation/stage/material_asset.h"
 #include "battle/presentation/stage/node_snapshot_manager.h"
+#include "battle/presentation/stage/time_scale_controller.h"
 #include "battle/presentation/test_stage.h"
 #include "core/config/config.h"
 #include "engine/draw/camera.h"
 #include "engine/draw/mesh.h"
 #include "engine/draw/render_target.h"
 #include "engine/draw/sprite_renderer.h"
+#include "engine/frame/frame_loop.h"
 #include "engine/frame/time.h"
 #include "engine/rig/target_group.h"
 #include "engine/scene/layers.h"
+#include "engine/scene/scenes.h"
 
 namespace Druv::Battle {
 namespace {
@@ -79,6 +82,19 @@ TEST_F(StageTest, ALightThatIsAskedForBeforeTheFirstFrameStaysOn) {
   lights->SwitchLight(0);
   Pass(kFrame);
   EXPECT_TRUE(light->IsActiveAndEnabled());
+}
+
+TEST(TimeScale, IsThePlainOneAgainWhenTheGameStartsOver) {
+  auto& controller = *Script::TSControllerManeger::Instance();
+  controller.SetTimeScaleByGame(0);
+  scenix::Scenes::AddSource("again.scene", R"({"objects": []})");
+  scenix::Scenes::StartOver([] { scenix::Scenes::LoadAsync("again"); });
+  scenix::FrameLoop::Step(0);
+  controller.SetTimeScaleByTimelineTrack(0.5f, 1);
+  EXPECT_EQ(scenix::Time::GetScale(), 0.5f);
+  controller.ResetSaveTimeScale();
+  EXPECT_EQ(scenix::Time::GetScale(), 1);
+  scenix::FrameLoop::Reset();
 }
 
 TEST_F(StageTest, ACatalogueKeepsTheFirstMaterialOfAName) {

@@ -3,6 +3,7 @@
 #include "engine/base/log.h"
 #include "engine/frame/time.h"
 #include "engine/object/register.h"
+#include "engine/scene/scenes.h"
 
 namespace Druv::Script {
 
@@ -58,6 +59,13 @@ void TSControllerManeger::ResetTimeScaleTrack(double endTime, float offset) {
 
 namespace {
 using Controller = TSControllerManeger;
+
+// Else the end of a clip would bring back the scale of the game before.
+void ForgetTheOldGame() {
+  if (scenix::Scenes::IsStartingOver()) Controller::Instance()->ResetTimeScale();
+}
+const bool kForgets = (scenix::Scenes::ScenesEnded().Add(&ForgetTheOldGame), true);
+
 const auto kController = scenix::Register<Controller>()
                              .Property<&Controller::Instance>()
                              .Field<&Controller::originTimeScale>()

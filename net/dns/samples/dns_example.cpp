@@ -97,8 +97,8 @@ void KelvoDNSExample::Start() {
 }
 
 void KelvoDNSExample::RunAllTests() {
-  if (_isRunning) return Log("Tests already running, please wait...");
-  StartRoutine(RunTests());
+  if (run_.IsRunning()) return Log("Tests already running, please wait...");
+  run_ = StartRoutine(RunTests());
 }
 
 Routine KelvoDNSExample::RunTests() {
@@ -111,7 +111,6 @@ Routine KelvoDNSExample::RunTests() {
       {"TestDNSFixedIntervalStrategy", &E::TestDNSFixedIntervalStrategy},
       {"TestCacheHit", &E::TestCacheHit},
       {"TestSwitchStrategy", &E::TestSwitchStrategy}};
-  _isRunning = true;
   for (const auto& test : kTests) {
     if (&test != kTests) co_await scenix::Seconds(1);
     Log(Format("===== {0} START =====", test.first));
@@ -119,7 +118,6 @@ Routine KelvoDNSExample::RunTests() {
     Log(Format("===== {0} END =====\n", test.first));
   }
   Log("===== All Tests Completed =====");
-  _isRunning = false;
 }
 
 Routine KelvoDNSExample::TestBasicResolve() {

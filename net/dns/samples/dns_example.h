@@ -32,7 +32,7 @@ class KelvoDNSExample : public scenix::Component {
   scenix::Routine TestCacheHit();
   scenix::Routine TestSwitchStrategy();
 
-  bool _isRunning = false;
+  scenix::RoutineHandle run_;
 };
 
 }  // namespace Kelvo::Network::DNS
