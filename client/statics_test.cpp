@@ -28,16 +28,18 @@ using Names = std::vector<std::string_view>;  // of fields; "Druv.Res.*" for all
 using Values = std::map<std::string, std::string>;
 
 // What the client's own work changes.
-const Names kOwnWork = {"AssetsUpdator.isRestartGame",
-                        "Druv.Base.StringEx.*",  // the clocks and a callback of the host's
-                        "Druv.Res.SplitServerLogHelper.timeSince*",
-                        "LogHelpBase.mTimeSince*",
-                        "scenix.Time.deltaTime",
-                        "scenix.Time.frameCount",
-                        "scenix.Time.real*",
-                        "scenix.Time.time",
-                        "scenix.Time.unscaled*",
-                        "zerk.MiniGameBase.LocalTime.*"};
+const Names kOwnWork = {
+    "AssetsUpdator.isRestartGame",
+    "Druv.Base.GameConfig.iRes_GameConfig_isEnableLog",  // read when it is asked for
+    "Druv.Base.StringEx.*",                              // the clocks and a callback of the host's
+    "Druv.Res.SplitServerLogHelper.timeSince*",
+    "LogHelpBase.mTimeSince*",
+    "scenix.Time.deltaTime",
+    "scenix.Time.frameCount",
+    "scenix.Time.real*",
+    "scenix.Time.time",
+    "scenix.Time.unscaled*",
+    "zerk.MiniGameBase.LocalTime.*"};
 
 // Where the version that runs is told.
 const Names kVersion = {
