@@ -59,7 +59,7 @@ TEST(StaticUndo, TakesBackWhatScriptsDidAndNoMore) {
       Radio.clock = function() return 5 end
       Radio.Hear(New)
       Radio.tuned:Add(New))");
-    Radio::listened = 6;
+    Radio::listened = 6;  // by the client
     StaticUndo::TakeBack();
     EXPECT_EQ(Radio::power, 2);
     ASSERT_EQ(Radio::stations.size(), 1u);
