@@ -257,14 +257,17 @@ TEST_F(Statics, TheVersionBeforeHearsAndIsHeard) {
       local Script = CS.Druv.Script
       Script.MainLoop.Instance:RegisterApplicationPauseHandler(function() error "it is over" end)
       Script.SoundEngine.SetMute(Script.ChannelGroup.Master, true)
-      CS.Druv.Base.Config.SetConfig("mode", "new"))");
+      CS.Druv.Base.Config.SetConfig("mode", "new")
+      CS.scenix.Tween.CallAfter(nil, 0.1, function() CS.Druv.UI.GRaycaster.BlockAll = true end))");
   }));
+  RunFor(0.2);
   EXPECT_EQ(Run(R"(
     local Script = CS.Druv.Script
     local loop, isHeard = Script.MainLoop.Instance
     loop:RegisterApplicationPauseHandler(function() isHeard = true end)
     loop:OnApplicationPause(true)
-    return isHeard and not Script.SoundEngine.GetMute(Script.ChannelGroup.Master) and
+    return isHeard and not CS.Druv.UI.GRaycaster.BlockAll and
+           not Script.SoundEngine.GetMute(Script.ChannelGroup.Master) and
            CS.Druv.Base.Config.GetConfigValue("mode", "old") == "old")"),
             true);
 }
