@@ -258,7 +258,12 @@ TEST_F(Statics, TheVersionBeforeHearsAndIsHeard) {
       Script.MainLoop.Instance:RegisterApplicationPauseHandler(function() error "it is over" end)
       Script.SoundEngine.SetMute(Script.ChannelGroup.Master, true)
       CS.Druv.Base.Config.SetConfig("mode", "new")
-      CS.scenix.Tween.CallAfter(nil, 0.1, function() CS.Druv.UI.GRaycaster.BlockAll = true end))");
+      CS.Druv.Base.GameConfig.SetCfg "{}"  -- it says how the assets are read
+      local function Block() CS.Druv.UI.GRaycaster.BlockAll = true end
+      CS.scenix.Tween.CallAfter(nil, 0.1, Block)
+      local panel = CS.scenix.SceneObject.Create("Panel"):AddComponent(CS.GameLuaBehaviour)
+      panel.isStaticType, panel.isLuaHaveLifeCycle = false, true
+      panel:BindLuaTable {OnDisable = Block})");
   }));
   RunFor(0.2);
   EXPECT_EQ(Run(R"(

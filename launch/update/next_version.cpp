@@ -25,8 +25,7 @@ void ForgetScripts() {
 
 bool StartOver(const std::string& reason) {
   if (!Druv::Base::OldResVersionManager::RejectVersion(reason)) return false;
-  scenix::StaticUndo::TakeBack();
-  GameReStart::Instance()->ExecuteCallbacks(&ForgetScripts);
+  GameReStart::Instance()->StartOver(&ForgetScripts, &scenix::StaticUndo::TakeBack);
   return true;
 }
 
