@@ -112,6 +112,10 @@ void GameReStart::UnregisterAllCallback() {
   callbacks_.clear();
 }
 
+void GameReStart::ExecuteCallbacks(const Action& luacallback) {
+  StartOver(luacallback, nullptr);
+}
+
 void GameReStart::StartOver(const Action& luacallback, const Action& stopped) {
   if (IsUnderWay()) {
     if (luacallback) joined_.push_back(luacallback);
