@@ -20,6 +20,7 @@
 #include "engine/device/preferences.h"
 #include "engine/draw/render_pipeline.h"
 #include "engine/frame/time.h"
+#include "engine/lua/static_undo.h"
 #include "engine/object/register.h"
 #include "engine/scene/scene_object.h"
 #include "engine/ui/text/text.h"
@@ -194,6 +195,7 @@ void LuaManager::SetLuaGlobals() {
 bool LuaManager::RunInit() {
   const auto restoreNames =
       scenix::FromValue<scenix::Delegate<void()>>(luaEnv->Run(kNoteNames, "chunk").at(0));
+  const scenix::StaticUndo undo;  // the restart that gives the version up takes it back
   try {
     luaEnv->Run("require \"init\"", "chunk");
     return true;

@@ -7,6 +7,7 @@
 
 #include "core/logging/log_debug.h"
 #include "engine/base/text.h"
+#include "engine/lua/static_undo.h"
 #include "engine/object/register.h"
 
 namespace Druv::Base {
@@ -26,6 +27,16 @@ void Guarded(std::string_view operation, const Work& work) {
   } catch (const std::exception& error) {
     LogDebug::LogError(fmt::format("Config.{} Error:{}", operation, error.what()), "Config");
   }
+}
+
+// With the lock held.
+void NoteForUndo() {
+  const void* place = Config::userData.get();
+  if (!scenix::StaticUndo::Wants(place)) return;
+  scenix::StaticUndo::Note(place, [before = *Config::userData] {
+    std::lock_guard lock(userDataLock);
+    *Config::userData = before;
+  });
 }
 
 }  // namespace
@@ -53,6 +64,7 @@ void Config::SetConfig(std::string_view key, const Value& value) {
   if (key.empty()) return;
   Guarded("SetConfig", [&] {
     std::lock_guard lock(userDataLock);
+    NoteForUndo();
     userData->Set(key, value);
   });
 }
@@ -61,6 +73,7 @@ void Config::AddConfigs(const scenix::SharedRef<ValueMap>& configs) {
   if (!configs) return;
   Guarded("AddConfigs", [&] {
     std::lock_guard lock(userDataLock);
+    NoteForUndo();
     for (const auto& [key, value] : *configs) {
       if (!userData->Contains(key)) userData->Set(key, value);
     }

@@ -7,11 +7,13 @@
 #include "engine/base/error.h"
 #include "engine/base/shared_slot.h"
 #include "engine/device/preferences.h"
+#include "engine/lua/static_undo.h"
 #include "engine/object/json.h"
 #include "engine/object/register.h"
 
 namespace Druv::Base {
 
+using scenix::StaticUndo;
 using scenix::Value;
 using scenix::ValueMap;
 
@@ -66,6 +68,9 @@ std::optional<std::string> GameConfig::GetCfgToString() {
 }
 
 void GameConfig::SetCfg(const scenix::SharedRef<ValueMap>& cfg) {
+  if (StaticUndo::Wants(&game_config)) {
+    StaticUndo::Note(&game_config, [before = game_config.Get()] { game_config.Set(before); });
+  }
   game_config.Set(cfg);
 }
 
@@ -73,7 +78,7 @@ void GameConfig::SetCfg(std::string_view str) {
   const auto json = scenix::TryParseJson(str);
   auto map = json ? AsMap(*json) : nullptr;
   if (json && !map) throw scenix::Error("a game configuration has to be a JSON object");
-  game_config.Set(std::move(map));
+  SetCfg(map);
 }
 
 void GameConfig::ReLoad() {}

@@ -21,7 +21,7 @@ class ScriptTarget {
  public:
   static inline char mark;  // its address tells such callbacks from others
 
-  // Whether the environment that it belongs to has ended. Any thread.
+  // Whether the environment or the game that it belongs to has ended. Any thread.
   virtual bool HasEnded() const noexcept { return false; }
 
  protected:
@@ -89,7 +89,7 @@ class Delegate<R(A...)> {
   ScriptTarget* Script() const noexcept {
     return owner_.get() == &ScriptTarget::mark ? static_cast<ScriptTarget*>(target_) : nullptr;
   }
-  // Whether it is a function of an environment that has ended: calling it fails, now and for ever.
+  // Whether it is a function of an environment or a game that has ended: nobody waits to be called.
   bool HasEnded() const noexcept { return Script() != nullptr && Script()->HasEnded(); }
   void* Target() const noexcept { return target_; }
   const std::shared_ptr<void>& Owner() const noexcept { return owner_; }

@@ -17,6 +17,7 @@
 #include "engine/lua/lua_function.h"
 #include "engine/lua/lua_value_compound.h"
 #include "engine/lua/script_object.h"
+#include "engine/lua/static_undo.h"
 #include "engine/lua/view.h"
 #include "engine/object/call_frame.h"
 #include "engine/object/type_of.h"
@@ -284,6 +285,7 @@ int Set(lua_State* state) {
   const auto findObject = [&] {
     return field.isStatic ? nullptr : ReceiverAt(state, 1, *field.owner, Access::Write);
   };
+  if (field.isStatic) StaticUndo::NoteField(field);
   void* object = findObject();
   const FieldLock lock(field, object);
   if (field.setter != nullptr) return field.setter(object, frame.Slots(), nullptr), 0;

@@ -15,6 +15,7 @@
 #include "engine/lua/pinned_slots.h"
 #include "engine/lua/protobuf.h"
 #include "engine/lua/stack_guard.h"
+#include "engine/lua/static_undo.h"
 
 namespace scenix {
 
@@ -186,10 +187,11 @@ std::shared_ptr<LuaHeld> LuaCore::Hold(lua_State* state, int index) {
   }
   Held& held = held_[reference];
   std::shared_ptr<LuaHeld> value = held.value.lock();
-  if (value == nullptr) {
+  if (value == nullptr || value->IsRetired()) {
     value = MakeDense<LuaHeld>(shared_from_this(), reference);
     held.value = value;
     ++held.holders;
+    if (lua_isfunction(state, index)) StaticUndo::NoteFunction(value);
   }
   return value;
 }
@@ -319,7 +321,7 @@ LuaHeld::~LuaHeld() {
 }
 
 bool LuaHeld::HasEnded() const noexcept {
-  return core_->HasEnded();
+  return isRetired_ || core_->HasEnded();
 }
 
 double LuaHeld::CallWithNumber(double argument, int inputs, int results) const {

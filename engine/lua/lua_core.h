@@ -51,12 +51,18 @@ class LuaHeld final : public ScriptValue {
   double CallWithNumber(double argument, int inputs, int results) const override;
   int CountParameters() const override;
 
+  // Makes it an ended one for those who keep it as a listener. It can still be called, and what the
+  // script gives from now on is another one.
+  void Retire() noexcept { isRetired_ = true; }
+  bool IsRetired() const noexcept { return isRetired_; }
+
   LuaCore& Core() const noexcept { return *core_; }
   int Reference() const noexcept { return reference_; }
 
  private:
   std::shared_ptr<LuaCore> core_;
   int reference_;
+  std::atomic<bool> isRetired_ = false;
 };
 
 // What an environment shares with the values that C++ holds from it. It outlives the environment.

@@ -12,6 +12,7 @@
 #include "engine/lua/lua_threads.h"
 #include "engine/lua/lua_value.h"
 #include "engine/lua/script_object.h"
+#include "engine/lua/static_undo.h"
 #include "engine/lua/table_walk.h"
 #include "engine/object/call_frame.h"
 #include "engine/object/type_of.h"
@@ -173,6 +174,22 @@ std::string NameOfView(lua_State* state, int index) {
   return (View::At(state, index)->field == nullptr ? "an item of " : "") + name;
 }
 
+// What changes in a static field, at any depth, is a change of the field.
+void NoteChange(lua_State* state, int index) {
+  if (!StaticUndo::IsNoting()) return;
+  lua_pushvalue(state, index);
+  const int top = lua_gettop(state);
+  while (const View* view = View::At(state, top)) {
+    if (view->field != nullptr && view->field->isStatic) {
+      StaticUndo::NoteField(*view->field);
+      break;
+    }
+    PushViewPart(state, top, kViewParent);
+    lua_replace(state, top);
+  }
+  lua_settop(state, top - 1);
+}
+
 // The view is on the stack's top, and is taken off.
 void EndView(lua_State* state) {
   const int index = lua_gettop(state);
@@ -218,6 +235,7 @@ void* LocateView(lua_State* state, int index, Access access) {
   }
   RequireStackRoom("views inside of views");
   if (lua_checkstack(state, LUA_MINSTACK) == 0) throw Error("views lie too deep inside of views");
+  if (access == Access::Write) NoteChange(state, index);
   const void* value = nullptr;
   if (!view.isGone) {
     const int parent = lua_gettop(state) + 1;

@@ -176,6 +176,7 @@ Tween::Handle Tween::OnComplete(Delegate<void()> call) {
 
 void Tween::Advance() {
   if (owner_.GetInstanceId() != 0 && !owner_) Kill();
+  if (step_.HasEnded() || stepped_.HasEnded() || completed_.HasEnded()) Kill();
   if (!running_) return;
   elapsed_ += realTime_ ? Time::UnscaledDelta() : Time::Delta();
   const bool arrived = !(elapsed_ < seconds_);

@@ -19,8 +19,8 @@ float Eased(Ease ease, float t) noexcept;
 //
 //   Tween.Scale(icon, {1, 1, 1}, 0.2):SetEase(Ease.OutBack):OnComplete(done)       -- in Lua
 //
-// It ends without a word when it is killed or its owner is gone, and with a log line when one of
-// its callbacks fails. Main thread.
+// It ends without a word when it is killed or its owner or the game of a callback is gone, and with
+// a log line when one of its callbacks fails. Main thread.
 class Tween : public std::enable_shared_from_this<Tween> {
  public:
   using Handle = SharedRef<Tween>;

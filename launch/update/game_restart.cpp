@@ -113,6 +113,10 @@ void GameReStart::UnregisterAllCallback() {
 }
 
 void GameReStart::ExecuteCallbacks(const Action& luacallback) {
+  StartOver(luacallback, nullptr);
+}
+
+void GameReStart::StartOver(const Action& luacallback, const Action& stopped) {
   if (IsUnderWay()) {
     if (luacallback) joined_.push_back(luacallback);
     if (!isCalling_) CallJoined();
@@ -123,6 +127,7 @@ void GameReStart::ExecuteCallbacks(const Action& luacallback) {
     Log::Info("执行回调ExecuteCallbacks{0}", callbacks_.size());
     for (const Action& callback : scenix::Walk(callbacks_)) Attempt("Callback execution", callback);
     StopTheOldGame(this);
+    if (stopped) stopped();
     Attempt("ClearBehvScriptStaticData", &ClearBehvScriptStaticData);
     Druv::Base::StaticVariableCleanupManager::CleanupAll();
     LogHelpBase::Instance()->ForgetSteps();  // or each start would print those of all before it

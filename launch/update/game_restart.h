@@ -39,6 +39,9 @@ class GameReStart : public scenix::Component {
   // A call before the scene "update" has come joins the restart that is under way, and its callback
   // is called after that one's. If this asks again in its turn, nothing more is called.
   void ExecuteCallbacks(const Action& luacallback);
+  // The same. `stopped` comes when the old game's scripts have had their say, before the clean-up;
+  // it doesn't when this joins another restart.
+  void StartOver(const Action& luacallback, const Action& stopped);
 
   // Its steps.
   static void ClearBehvScriptStaticData();

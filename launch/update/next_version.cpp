@@ -2,6 +2,7 @@
 #include "assets/selection/old_res_version_manager.h"
 #include "assets/versions/running_version.h"
 #include "core/runtime/message_manager.h"
+#include "engine/lua/static_undo.h"
 #include "engine/object/class.h"
 #include "engine/object/hotfix_slot.h"
 #include "launch/update/game_restart.h"
@@ -24,7 +25,7 @@ void ForgetScripts() {
 
 bool StartOver(const std::string& reason) {
   if (!Druv::Base::OldResVersionManager::RejectVersion(reason)) return false;
-  GameReStart::Instance()->ExecuteCallbacks(&ForgetScripts);
+  GameReStart::Instance()->StartOver(&ForgetScripts, &scenix::StaticUndo::TakeBack);
   return true;
 }
 

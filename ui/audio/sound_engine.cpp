@@ -2,6 +2,7 @@
 
 #include "core/config/game_config.h"
 #include "engine/base/log.h"
+#include "engine/lua/static_undo.h"
 #include "engine/math/scalar.h"
 #include "engine/object/register.h"
 
@@ -10,10 +11,21 @@ namespace Druv::Script {
 using scenix::AudioMixer;
 using scenix::Log;
 using scenix::Ref;
+using scenix::StaticUndo;
 
 namespace {
 constexpr float kSilence = -80;
 constexpr float kLoudest = 20;
+
+// `settings`: those of all groups.
+template <class T>
+void NoteForUndo(T& settings) {
+  if (!StaticUndo::Wants(&settings)) return;
+  StaticUndo::Note(&settings, [&settings, before = settings] {
+    settings = before;
+    if (SoundEngine::Instance) SoundEngine::Instance->SyncProperty();
+  });
+}
 }  // namespace
 
 float SoundEngine::Apply(size_t group) {
@@ -25,6 +37,7 @@ float SoundEngine::Apply(size_t group) {
 void SoundEngine::SetVolume(ChannelGroup group, float volume) {
   const auto index = static_cast<size_t>(group);
   if (index >= kGroups) return;
+  NoteForUndo(volumes);
   volumes[index] = volume;
   if (!Instance) return;
   const float level = Instance->Apply(index);
@@ -40,6 +53,7 @@ float SoundEngine::GetVolume(ChannelGroup group) {
 void SoundEngine::SetMute(ChannelGroup group, bool mute) {
   const auto index = static_cast<size_t>(group);
   if (index >= kGroups) return;
+  NoteForUndo(muted);
   muted[index] = mute;
   if (Instance) Log::Info("Set {0} to {1}dB", volumeProperty[index], Instance->Apply(index));
 }
