@@ -261,7 +261,9 @@ TEST_F(Statics, TheVersionBeforeHearsAndIsHeard) {
       CS.scenix.Tween.CallAfter(nil, 0.1, Block)
       local panel = CS.scenix.SceneObject.Create("Panel"):AddComponent(CS.GameLuaBehaviour)
       panel.isStaticType, panel.isLuaHaveLifeCycle = false, true
-      panel:BindLuaTable {OnDisable = Block})");
+      panel:BindLuaTable {OnDisable = Block}
+      CS.GameReStart.AddIgnoreBehvName "Cover"
+      CS.scenix.SceneObject.Create "Cover":KeepAcrossScenes())");
   }));
   RunFor(0.2);
   EXPECT_EQ(Run(R"(
@@ -270,6 +272,7 @@ TEST_F(Statics, TheVersionBeforeHearsAndIsHeard) {
     loop:RegisterApplicationPauseHandler(function() isHeard = true end)
     loop:OnApplicationPause(true)
     return isHeard and not CS.Druv.UI.GRaycaster.BlockAll and
+           not CS.scenix.SceneObject.Find "Cover" and
            not Script.SoundEngine.GetMute(Script.ChannelGroup.Master) and
            CS.Druv.Base.Config.GetConfigValue("mode", "old") == "old")"),
             true);

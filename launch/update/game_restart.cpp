@@ -9,6 +9,7 @@
 #include "engine/asset/asset_bundle.h"
 #include "engine/base/log.h"
 #include "engine/base/walk.h"
+#include "engine/lua/static_undo.h"
 #include "engine/object/register.h"
 #include "engine/scene/scenes.h"
 #include "engine/tween/tween.h"
@@ -24,6 +25,7 @@ using scenix::Log;
 using scenix::Ref;
 using scenix::SceneObject;
 using scenix::Scenes;
+using scenix::StaticUndo;
 
 namespace {
 
@@ -97,7 +99,11 @@ void GameReStart::OnDestroy() {
 }
 
 void GameReStart::AddIgnoreBehvName(const std::string& name) {
-  if (!ignoreBehvNameDic->Contains(name)) ignoreBehvNameDic->Set(name, true);
+  if (ignoreBehvNameDic->Contains(name)) return;
+  ignoreBehvNameDic->Set(name, true);
+  // The first script that asks for the service has it add those of the client, too.
+  if (!StaticUndo::IsNoting() || std::ranges::count(kAlwaysKept, name) > 0) return;
+  StaticUndo::Note(&ignoreBehvNameDic, [name] { ignoreBehvNameDic->Erase(name); });
 }
 
 void GameReStart::RegisterCallback(const Action& callback) {
