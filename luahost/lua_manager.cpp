@@ -44,12 +44,13 @@ namespace {
 // Gives a function that puts the modules and global names back as they are now.
 constexpr char kNoteNames[] = R"(
   local restores = {}
-  for _, names in ipairs {package.loaded, _G} do
-    local was = {}
+  for _, names in ipairs {_G, package.loaded} do
+    local was, meta = {}, getmetatable(names)
     for name, value in pairs(names) do was[name] = value end
     restores[#restores + 1] = function()
       for name in pairs(names) do names[name] = was[name] end
       for name, value in pairs(was) do rawset(names, name, value) end
+      pcall(setmetatable, names, meta)  -- scripts may refuse unknown globals, and protect that
     end
   end
   return function()

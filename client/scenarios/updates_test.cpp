@@ -300,6 +300,7 @@ TEST_F(UpdateScenario, AReleaseWhoseScriptsDoNotStartLeavesTheOneBefore) {
     require "edition"
     hotfix(CS.Druv.Base.AssetBundleManager, "IsInRemote", function() return false end)
     function LateUpdate() error "a game that was given up is called" end
+    setmetatable(_G, {__index = function(_, name) error("no global " .. name) end})
     error "'slip'")";
   for (const char* bad : {"a slip", kHalfway}) {
     SCOPED_TRACE(bad);
