@@ -50,7 +50,8 @@ constexpr char kNoteNames[] = R"(
     restores[#restores + 1] = function()
       for name in pairs(names) do names[name] = was[name] end
       for name, value in pairs(was) do rawset(names, name, value) end
-      pcall(setmetatable, names, meta)  -- scripts may refuse unknown globals, and protect that
+      -- Scripts may refuse unknown globals, and protect that.
+      pcall(function() debug.setmetatable(names, meta) end)
     end
   end
   return function()

@@ -300,7 +300,8 @@ TEST_F(UpdateScenario, AReleaseWhoseScriptsDoNotStartLeavesTheOneBefore) {
     require "edition"
     hotfix(CS.Druv.Base.AssetBundleManager, "IsInRemote", function() return false end)
     function LateUpdate() error "a game that was given up is called" end
-    setmetatable(_G, {__index = function(_, name) error("no global " .. name) end})
+    local function Refuse(_, name) error("no global " .. name) end
+    setmetatable(_G, {__metatable = "protected", __index = Refuse})
     error "'slip'")";
   for (const char* bad : {"a slip", kHalfway}) {
     SCOPED_TRACE(bad);
