@@ -300,6 +300,7 @@ TEST_F(UpdateScenario, AReleaseWhoseScriptsDoNotStartLeavesTheOneBefore) {
     require "edition"
     hotfix(CS.Druv.Base.AssetBundleManager, "IsInRemote", function() return false end)
     function LateUpdate() error "a game that was given up is called" end
+    function package.preload.edition() error "a module that was given up is loaded" end
     local function Refuse(_, name) error("no global " .. name) end
     setmetatable(_G, {__metatable = "protected", __index = Refuse})
     error "'slip'")";
