@@ -116,6 +116,14 @@ TEST_F(Restart, ListenersStayUnlessTheScriptsClearThem) {
   EXPECT_EQ(Run("CS.Druv.Base.MessageManager.Broadcast 'chat' return heard"), true);
 }
 
+TEST_F(Restart, TheNextGameMaySetGlobalsThatTheOldOneRefuses) {
+  ASSERT_TRUE(Play());
+  EXPECT_TRUE(Again(R"(
+    edition = nil
+    setmetatable(_G, {__metatable = "protected", __newindex = function() error "no more globals" end})
+    restart())"));
+}
+
 TEST_F(Restart, TwiceInAFrameOrInTheMiddleOfOneItStillArrives) {
   ASSERT_TRUE(Play());
   ASSERT_TRUE(Again("restart() restart()"));

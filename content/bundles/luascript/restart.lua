@@ -3,12 +3,14 @@
 local clients = {}
 for name in pairs(package.loaded) do clients[name] = true end
 clients.init, clients.restart = nil, nil
+local rules = debug.getmetatable(_G)
 
 local function Forget()
   CS.Druv.Base.MessageManager.Clear()  -- a listener of the old game that fails would stop those of the new
   for name in pairs(package.loaded) do
     if not clients[name] then package.loaded[name] = nil end
   end
+  debug.setmetatable(_G, rules)  -- the old game may have refused globals that the new one sets
 end
 
 return function()
