@@ -298,6 +298,7 @@ TEST_F(UpdateScenario, AReleaseWhoseScriptsDoNotStartLeavesTheOneBefore) {
   scenario.allowedErrors.push_back("slip'");
   constexpr char kHalfway[] = R"(
     require "edition"
+    package.preload.edition = function() error "a module of a version that was given up" end
     hotfix(CS.Druv.Base.AssetBundleManager, "IsInRemote", function() return false end)
     function LateUpdate() error "a game that was given up is called" end
     setmetatable(_G, {__index = function(_, name) error("no global " .. name) end})
