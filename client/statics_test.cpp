@@ -261,7 +261,7 @@ TEST_F(Statics, TheVersionBeforeHearsAndIsHeard) {
       CS.scenix.Tween.CallAfter(nil, 0.1, Block)
       local panel = CS.scenix.SceneObject.Create("Panel"):AddComponent(CS.GameLuaBehaviour)
       panel.isStaticType, panel.isLuaHaveLifeCycle = false, true
-      panel:BindLuaTable {OnDisable = Block}
+      panel:BindLuaTable {OnDisable = Block, OnDestroy = Block}
       CS.GameReStart.AddIgnoreBehvName "Cover"
       CS.scenix.SceneObject.Create "Cover":KeepAcrossScenes())");
   }));

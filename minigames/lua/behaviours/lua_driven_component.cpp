@@ -3,6 +3,7 @@
 #include <utility>
 
 #include "engine/base/log.h"
+#include "engine/lua/static_undo.h"
 #include "engine/object/register.h"
 #include "engine/scene/scene_object.h"
 #include "minigames/base/script_table.h"
@@ -35,6 +36,11 @@ void LuaDrivenComponent::Awake() {
 
 void LuaDrivenComponent::BindLuaTable(const LuaReference& obj) {
   curLuaTable = zerk::AsTable(obj);
+  if (StaticUndo::IsNoting()) {  // what OnDestroy sets would come too late to be taken back
+    StaticUndo::Note(this, [self = Ref<LuaDrivenComponent>(this)] {
+      if (self) self->curLuaTable = {};
+    });
+  }
   OnBound();
   if (!std::exchange(isCarryEnableFunDone, true) && GetSceneObject()->IsActiveSelf()) OnEnable();
 }
