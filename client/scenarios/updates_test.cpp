@@ -238,6 +238,12 @@ TEST_F(UpdateScenario, AReleaseMayComeWhileTheGameRuns) {
   EXPECT_TRUE(run.Finish());
 }
 
+TEST_F(UpdateScenario, AStartOverEndsAnUpgradeThatIsUnderWay) {
+  Release(1);
+  Release(2);
+  EXPECT_TRUE(Play("restarts_amid_an_upgrade, runs 1, upgrades, runs 2"));
+}
+
 TEST_F(UpdateScenario, TheFirstStartNeedsNoServer) {
   Release(1);
   EXPECT_TRUE(PlayWithoutServer("has_launcher 1, restarts, has_launcher 1"));
