@@ -41,10 +41,10 @@ using scenix::Time;
 
 namespace {
 
-// Gives a function that puts the modules and global names back as they are now.
+// Gives a function that puts global names, the modules and what finds these back as they are now.
 constexpr char kNoteNames[] = R"(
   local restores = {}
-  for _, names in ipairs {_G, package.loaded} do
+  for _, names in ipairs {_G, package.loaded, package.preload, package.loaders} do
     local was, meta = {}, getmetatable(names)
     for name, value in pairs(names) do was[name] = value end
     restores[#restores + 1] = function()

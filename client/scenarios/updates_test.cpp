@@ -305,6 +305,8 @@ TEST_F(UpdateScenario, AReleaseWhoseScriptsDoNotStartLeavesTheOneBefore) {
   constexpr char kHalfway[] = R"(
     require "edition"
     hotfix(CS.Druv.Base.AssetBundleManager, "IsInRemote", function() return false end)
+    function package.preload.edition() return {version = 0} end
+    table.insert(package.loaders, 1, function() return function() return {version = -1} end end)
     function LateUpdate() error "a game that was given up is called" end
     setmetatable(_G, {__index = function(_, name) error("no global " .. name) end})
     error "'slip'")";
