@@ -238,6 +238,12 @@ TEST_F(UpdateScenario, AReleaseMayComeWhileTheGameRuns) {
   EXPECT_TRUE(run.Finish());
 }
 
+TEST_F(UpdateScenario, AStartOverEndsAnUpgradeThatIsUnderWay) {
+  Release(1);
+  Release(2);
+  EXPECT_TRUE(Play("restarts_amid_an_upgrade, runs 1, upgrades, runs 2"));
+}
+
 TEST_F(UpdateScenario, TheFirstStartNeedsNoServer) {
   Release(1);
   EXPECT_TRUE(PlayWithoutServer("has_launcher 1, restarts, has_launcher 1"));
@@ -299,8 +305,9 @@ TEST_F(UpdateScenario, AReleaseWhoseScriptsDoNotStartLeavesTheOneBefore) {
   constexpr char kHalfway[] = R"(
     require "edition"
     hotfix(CS.Druv.Base.AssetBundleManager, "IsInRemote", function() return false end)
+    function package.preload.edition() return {version = 0} end
+    table.insert(package.loaders, 1, function() return function() return {version = -1} end end)
     function LateUpdate() error "a game that was given up is called" end
-    function package.preload.edition() error "a module that was given up is loaded" end
     local function Refuse(_, name) error("no global " .. name) end
     setmetatable(_G, {__metatable = "protected", __index = Refuse})
     error "'slip'")";

@@ -11,7 +11,8 @@ local SECONDS = 20
 local function At(server, url) return server .. url:match "resource/%d+/.*" end
 
 local function Download(list, work, server, done, fail)
-  local at = 0
+  local at, request = 0, Res.SplitServerHttpWebRequest()
+  CS.GameReStart.Instance:RegisterCallback(function() request:Dispose() end)  -- or it goes on in the next game
   local function Next()
     at = at + 1
     if at > #work.taskList then return done() end
@@ -20,7 +21,7 @@ local function Download(list, work, server, done, fail)
       return Next()
     end
     task.downloadUrl = At(server, task.downloadUrl)
-    Res.SplitServerHttpWebRequest():Download(task, function(isDone)
+    request:Download(task, function(isDone)
       if not isDone then return fail(task.downloadUrl) end
       Res.SplitServerFinishFileRecorder.AddFile(work.version, task)
       Next()

@@ -77,6 +77,22 @@ function steps.restarts() scenario.Restart() end
 -- As the sample does it.
 function steps.upgrades() scenario.Restart(require("upgrade").Check) end
 
+-- While the files of a newer version come. The old game's upgrade doesn't go on in the next one.
+function steps.restarts_amid_an_upgrade()
+  Record(function(printed)
+    require("upgrade").Check()
+    scenario.Await(function() return (printed[#printed] or ""):find " needs " end)
+  end)
+  scenario.Restart()
+  local starts = scenario.starts
+  for _ = 1, 20 do
+    scenario.Call(function(done)
+      Script.HttpUtils.Instance:Get(scenario.Setting "server" .. "/update.json", 60, done)
+    end)
+  end
+  scenario.Equal(scenario.starts, starts, "the number of starts")
+end
+
 function steps.catches_up()
   if Versions.currentOldResVersion < Versions.remoteFilesUrlVer then steps.upgrades() end
 end
