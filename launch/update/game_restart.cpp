@@ -169,7 +169,6 @@ scenix::Routine GameReStart::OnLoadAndClearData(Action luacallback) {
   Attempt("GC.Collect", &CollectGarbage);
   if (luacallback) Attempt("luacallback invocation", luacallback);
   co_await scenix::EndOfFrame();
-  Attempt("ClearDontDestroyObj", [this] { ClearDontDestroyObj(); });  // what has been made since
   Scenes::StartOver([this] { LoadScene("update"); });
 }
 

@@ -216,12 +216,6 @@ TEST_F(Restart, TheOldGameDoesNotRunInTheRestOfTheFrame) {
   EXPECT_TRUE(Run("return hasRun").IsNone());
 }
 
-TEST_F(Restart, ObjectsThatItsCallerMakesBehindItAreOfTheOldGame) {
-  ASSERT_TRUE(Play());
-  ASSERT_TRUE(Again("restart() CS.scenix.SceneObject.Create 'Late':KeepAcrossScenes()"));
-  EXPECT_FALSE(SceneObject::Find("Late"));
-}
-
 TEST_F(Restart, TimeRunsInTheNextGameWhoeverStoppedIt) {
   ASSERT_TRUE(Play());
   Run(R"(
