@@ -130,17 +130,18 @@ TEST(Finalizers, RunWhereTheStackEnds) {
     LuaEnv env;
     ExpectScript(env, giver);
     ExpectScript(env, R"(
-      local calls = 0
+      local given, calls = 0, 0
       local function Count() calls = calls + 1 end
       local function MakeGarbage() for i = 1, 1000 do garbage = {i} end end
       for i = 1, 200 do MakeGarbage() end
       local function Endless(text)
         MakeGarbage()
+        given = given + 1
         Give(Count)
         return (text:gsub("a", Endless))
       end
       for i = 1, 3 do Fails("overflow", Endless, "a") end
-      assert(calls > 1000, calls)
+      assert(calls > 0.9 * given, calls)
     )");
   }
 }
